@@ -1,0 +1,46 @@
+// The Fourier transform of real signals, for convolution.
+//
+// Spectra lie in two arrays, real and imaginary parts, which is what keeps the
+// sums over many partitions fast.
+#pragma once
+
+#include <vector>
+
+namespace dsp {
+
+// Bins 0 to n/2 of a signal of n samples.
+struct Spectrum {
+  explicit Spectrum(int size) : real(size / 2 + 1), imaginary(size / 2 + 1) {}
+
+  void Clear();
+
+  std::vector<float> real, imaginary;
+};
+
+// One thread at a time.
+class RealFft {
+ public:
+  // A power of two, at least 4.
+  explicit RealFft(int size);
+
+  void Forward(const float* signal, Spectrum* spectrum);
+
+  // Gives size / 2 times the signal.
+  void Inverse(const Spectrum& spectrum, float* signal);
+
+ private:
+  // Half as many complex numbers: even samples are real, odd ones imaginary.
+  struct Complex {
+    explicit Complex(int size) : real(size), imaginary(size) {}
+    std::vector<float> real, imaginary;
+  };
+
+  // Transforms `data_`; `inverse` turns the exponent's sign.
+  void Transform(bool inverse);
+
+  const int half_;
+  Complex roots_;  // exp(-2 pi i k / size)
+  Complex data_, scratch_;
+};
+
+}  // namespace dsp

@@ -1,0 +1,164 @@
+#include "platform/base/files.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdlib>
+#include <filesystem>
+
+#include "platform/base/encodings.h"
+#include "platform/base/strings.h"
+
+namespace base {
+namespace {
+
+FileInfo InfoFrom(const struct stat& status) {
+  Time modified = Time::FromTimeT(status.st_mtim.tv_sec);
+  return {status.st_size, S_ISDIR(status.st_mode),
+          modified + TimeDelta::FromMicroseconds(status.st_mtim.tv_nsec / 1000)};
+}
+
+}  // namespace
+
+void ScopedFD::reset(int fd) {
+  if (fd_ >= 0) close(fd_);
+  fd_ = fd;
+}
+
+bool PathExists(const FilePath& path) { return access(path.AsUTF8().c_str(), F_OK) == 0; }
+
+bool DirectoryExists(const FilePath& path) {
+  FileInfo info;
+  return GetFileInfo(path, &info) && info.is_directory;
+}
+
+bool GetFileInfo(const FilePath& path, FileInfo* info) {
+  struct stat status;
+  if (stat(path.AsUTF8().c_str(), &status) != 0) return false;
+  *info = InfoFrom(status);
+  return true;
+}
+
+bool CreateDirectory(const FilePath& path) {
+  std::error_code error;
+  std::filesystem::create_directories(path.AsUTF8(), error);
+  return DirectoryExists(path);
+}
+
+bool DeleteFile(const FilePath& path, bool recursive) {
+  std::error_code error;
+  if (recursive) {
+    std::filesystem::remove_all(path.AsUTF8(), error);
+    return !error;
+  }
+  return unlink(path.AsUTF8().c_str()) == 0 || errno == ENOENT;
+}
+
+bool ReadFileToString(const FilePath& path, std::string* contents, int64_t limit) {
+  ScopedFD file(open(path.AsUTF8().c_str(), O_RDONLY | O_CLOEXEC));
+  struct stat status;
+  if (!file.is_valid() || fstat(file.get(), &status) != 0 || S_ISDIR(status.st_mode) ||
+      status.st_size > limit) {
+    return false;
+  }
+  // The size is a guess: devices and growing files have more.
+  std::string result(static_cast<size_t>(status.st_size), '\0');
+  size_t length = 0;
+  for (;;) {
+    if (length == result.size()) result.resize(length + 4096);
+    ssize_t got = read(file.get(), result.data() + length, result.size() - length);
+    if (got < 0 && errno == EINTR) continue;
+    if (got < 0) return false;
+    if (got == 0) break;
+    length += static_cast<size_t>(got);
+    if (static_cast<int64_t>(length) > limit) return false;
+  }
+  result.resize(length);
+  *contents = std::move(result);
+  return true;
+}
+
+bool ReplaceFile(const FilePath& path, std::string_view contents) {
+  std::string target = path.AsUTF8();
+  // A short name: that of the file may be as long as names can be.
+  std::string beside = path.DirName().AsUTF8() + "/.new-XXXXXX";
+  ScopedFD file(mkostemp(beside.data(), O_CLOEXEC));
+  if (!file.is_valid()) return false;
+  struct stat old;
+  mode_t mask = umask(0);
+  umask(mask);
+  mode_t mode = stat(target.c_str(), &old) == 0 ? old.st_mode & 0777 : 0666 & ~mask;
+  bool written = WriteFully(file.get(), contents.data(), contents.size()) &&
+                 fchmod(file.get(), mode) == 0 && fsync(file.get()) == 0;
+  // Some file systems tell of a full disk only now.
+  if (close(file.release()) != 0) written = false;
+  if (written && rename(beside.c_str(), target.c_str()) == 0) return true;
+  unlink(beside.c_str());
+  return false;
+}
+
+bool WriteFully(int fd, const void* data, size_t size) {
+  const char* next = static_cast<const char*>(data);
+  while (size > 0) {
+    ssize_t written = write(fd, next, size);
+    if (written < 0 && errno == EINTR) continue;
+    if (written <= 0) return false;
+    next += written;
+    size -= static_cast<size_t>(written);
+  }
+  return true;
+}
+
+int64_t ReadFullyAt(int fd, void* data, size_t size, int64_t offset) {
+  size_t length = 0;
+  while (length < size) {
+    ssize_t got = pread(fd, static_cast<char*>(data) + length, size - length,
+                        offset + static_cast<int64_t>(length));
+    if (got < 0 && errno == EINTR) continue;
+    if (got < 0) return -1;
+    if (got == 0) break;
+    length += static_cast<size_t>(got);
+  }
+  return static_cast<int64_t>(length);
+}
+
+FileEnumerator::FileEnumerator(const FilePath& folder, bool recursive, int kinds,
+                               std::wstring pattern)
+    : recursive_(recursive), kinds_(kinds), pattern_(std::move(pattern)), folders_{folder} {}
+
+FilePath FileEnumerator::Next() {
+  while (next_ == found_.size()) {
+    if (folders_.empty()) return FilePath();
+    FilePath folder = std::move(folders_.back());
+    folders_.pop_back();
+    ReadFolder(folder);
+  }
+  return found_[next_++].path;
+}
+
+void FileEnumerator::ReadFolder(const FilePath& folder) {
+  found_.clear();
+  next_ = 0;
+  DIR* entries = opendir(folder.AsUTF8().c_str());
+  if (!entries) return;
+  while (const dirent* entry = readdir(entries)) {
+    std::string_view name = entry->d_name;
+    if (name == "." || name == "..") continue;
+    struct stat status;
+    if (fstatat(dirfd(entries), entry->d_name, &status, AT_SYMLINK_NOFOLLOW) != 0) continue;
+    bool link = S_ISLNK(status.st_mode);
+    if (link && fstatat(dirfd(entries), entry->d_name, &status, 0) != 0) continue;
+    bool is_folder = S_ISDIR(status.st_mode);
+    FilePath path = folder.Append(UTF8ToWide(name));
+    if (is_folder && recursive_ && !link) folders_.push_back(path);
+    if ((kinds_ & (is_folder ? DIRECTORIES : FILES)) && MatchesPattern(UTF8ToWide(name), pattern_)) {
+      found_.push_back({path, InfoFrom(status)});
+    }
+  }
+  closedir(entries);
+}
+
+}  // namespace base

@@ -1,0 +1,21 @@
+// What an installation may change: hosts, keys, limits.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace base {
+
+// The environment variable ZENMO_<name>, else the line "<name>=..." of
+// zenmo/settings.ini in the user's configuration folder, else the default. In
+// the file, "#" and ";" begin a comment line.
+std::string GetSetting(std::string_view name, std::string_view default_value);
+
+// The 16 bytes that scramble lyric payloads and server commands: SCRAMBLE_KEY,
+// 32 hexadecimal digits. Existing lyric files and servers need the real one,
+// the default serves tests.
+std::array<uint8_t, 16> GetScrambleKey();
+
+}  // namespace base

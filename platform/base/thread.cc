@@ -1,0 +1,69 @@
+#include "platform/base/thread.h"
+
+#include <pthread.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <system_error>
+
+#include "platform/base/task_queue.h"
+#include "platform/base/waitable_event.h"
+
+namespace base {
+namespace {
+
+thread_local std::string current_name;
+
+}  // namespace
+
+Thread::Thread(std::string name) : name_(std::move(name)) {}
+
+Thread::~Thread() { Stop(); }
+
+bool Thread::StartWithOptions(const Options& options) {
+  if (IsRunning()) return true;
+  WaitableEvent started(true, false);
+  try {
+    thread_ = std::thread(&Thread::Main, this, options, &started);
+  } catch (const std::system_error&) {
+    return false;
+  }
+  started.Wait();
+  return true;
+}
+
+void Thread::Stop() {
+  if (!IsRunning()) return;
+  queue_->Quit();
+  thread_.join();
+  loop_ = nullptr;
+  queue_ = nullptr;
+}
+
+scoped_refptr<SequencedTaskRunner> Thread::task_runner() const {
+  return queue_;
+}
+
+void Thread::Run(MessageLoop* loop) { loop->Run(); }
+
+void Thread::Main(const Options& options, WaitableEvent* started) {
+  SetCurrentThreadName(name_);
+  MessageLoop loop(options.message_loop_type);
+  loop_ = &loop;
+  queue_ = loop.queue_;
+  Init();
+  started->Signal();
+  Run(&loop);
+  CleanUp();
+}
+
+std::string CurrentThreadName() {
+  return current_name.empty() ? std::to_string(syscall(SYS_gettid)) : current_name;
+}
+
+void SetCurrentThreadName(const std::string& name) {
+  current_name = name;
+  pthread_setname_np(pthread_self(), name.substr(0, 15).c_str());
+}
+
+}  // namespace base

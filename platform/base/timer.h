@@ -1,0 +1,30 @@
+// Calls a function again and again on the loop that started it.
+#pragma once
+
+#include <memory>
+
+#include "platform/base/task_runner.h"
+
+namespace base {
+
+// Belongs to one loop's thread. Stop is legal inside the callback; destroying
+// the timer stops it. It may start again.
+class Timer {
+ public:
+  Timer() = default;
+  Timer(const Timer&) = delete;
+  Timer& operator=(const Timer&) = delete;
+  ~Timer() { Stop(); }
+
+  // The first call comes after one interval.
+  void Start(const tracked_objects::Location& from_here, TimeDelta interval, Closure task);
+  void Stop() { run_.reset(); }
+  bool IsRunning() const { return run_ != nullptr; }
+
+ private:
+  struct Run;
+  static void PostNext(const std::shared_ptr<Run>& run);
+  std::shared_ptr<Run> run_;
+};
+
+}  // namespace base

@@ -1,0 +1,51 @@
+#include "platform/win32/com.h"
+
+#include <cstdlib>
+#include <map>
+#include <mutex>
+
+namespace {
+
+thread_local int initialized = 0;
+
+struct Classes {
+  std::mutex mutex;
+  std::map<CLSID, CreateObject*> creators;
+};
+
+Classes& AllClasses() {
+  // Never destroyed: objects may be made until the very end.
+  static Classes* const classes = new Classes;
+  return *classes;
+}
+
+}  // namespace
+
+HRESULT CoInitialize(void*) { return initialized++ == 0 ? S_OK : S_FALSE; }
+
+void CoUninitialize() {
+  if (initialized > 0) --initialized;
+}
+
+void* CoTaskMemAlloc(size_t size) { return std::malloc(size); }
+void* CoTaskMemRealloc(void* memory, size_t size) { return std::realloc(memory, size); }
+void CoTaskMemFree(void* memory) { std::free(memory); }
+
+HRESULT CoCreateInstance(REFCLSID clsid, IUnknown* outer, REFIID iid, void** out) {
+  if (!out) return E_POINTER;
+  *out = nullptr;
+  CreateObject* create = nullptr;
+  {
+    Classes& classes = AllClasses();
+    std::lock_guard hold(classes.mutex);
+    auto found = classes.creators.find(clsid);
+    if (found != classes.creators.end()) create = found->second;
+  }
+  return create ? create(outer, iid, out) : REGDB_E_CLASSNOTREG;
+}
+
+RegisteredClass::RegisteredClass(REFCLSID clsid, CreateObject* create) {
+  Classes& classes = AllClasses();
+  std::lock_guard hold(classes.mutex);
+  classes.creators[clsid] = create;
+}

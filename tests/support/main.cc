@@ -1,0 +1,28 @@
+// The main of every test program. A test finds folders of its own behind the
+// three XDG variables, silence in place of a sound device, and none of the
+// user's settings.
+#include <gmock/gmock.h>
+#include <stdlib.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <string>
+
+int main(int argc, char** argv) {
+  testing::InitGoogleMock(&argc, argv);
+
+  std::string home = (std::filesystem::temp_directory_path() / "zenmo-test-XXXXXX").string();
+  if (!mkdtemp(home.data())) return 1;
+  for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_RUNTIME_DIR"}) {
+    std::string folder = home + "/" + name;
+    mkdir(folder.c_str(), 0700);
+    setenv(name, folder.c_str(), 1);
+  }
+  setenv("ZENMO_SOUND", "null", 0);
+
+  int result = RUN_ALL_TESTS();
+  std::error_code ignored;
+  std::filesystem::remove_all(home, ignored);
+  return result;
+}
