@@ -20,7 +20,7 @@ class StereoConvolver {
   // Replaces the responses and forgets the signal. False, and no response
   // afterwards, when one is empty; std::bad_alloc leaves none either.
   bool Load(std::span<const float> left, std::span<const float> right, float gain);
-  void Unload() { channels_ = {}; }
+  void Unload() { channels_[0].reset(), channels_[1].reset(); }
   bool loaded() const { return channels_[0] && channels_[1]; }
 
   void Reset();

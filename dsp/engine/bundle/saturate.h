@@ -1,0 +1,12 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+namespace dsp {
+
+inline int16_t Saturate16(int32_t value) {
+  return static_cast<int16_t>(std::clamp<int32_t>(value, INT16_MIN, INT16_MAX));
+}
+
+}  // namespace dsp
