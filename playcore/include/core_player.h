@@ -1,0 +1,138 @@
+// The player as a host sees it: what it calls, and what it is called with.
+//
+//   scoped_refptr<ICorePlayer2> player;
+//   CreatePlayer2(player.Receive(), &sink, nullptr);
+//   player->OpenStream(stream, nullptr, nullptr);
+//   player->Play();                        // sink: opening, opened, playing ...
+//
+// All times and positions are in units of 100 ns. A cookie is any value that
+// the host gives to an open; every event of that open brings it back.
+#pragma once
+
+#include "platform/win32/unknown.h"
+#include "playcore/include/play_info.h"
+#include "playcore/include/source_stream.h"
+
+struct ILegacyP2PStream;
+
+// What a host may add to an open; without it all values are 0.
+struct IOpenOptions : IUnknown {
+  virtual int64_t GetStartPosition() = 0;
+  // 0 or less for the end of the medium.
+  virtual int64_t GetEndPosition() = 0;
+  // 1 for a medium whose left channel is the voice and whose right channel is
+  // the music: SelectAudioTrack then picks one of the two for both sides.
+  virtual int GetTrackMode() = 0;
+  virtual int GetDiscTrackIndex() = 0;
+  virtual uint8_t GetPitchFilterFlag() = 0;
+
+ protected:
+  ~IOpenOptions() = default;
+};
+
+// The host's ear. The player holds no reference and never calls the three
+// operations of IUnknown: the sink lives until the player has been released.
+//
+// Calls come from the player's own thread, OnSpectrum from the one that
+// processes sound, and errors from the thread of the player that has them:
+// each player hears the errors of all, and the cookie tells whose they are. No
+// call may release the player, which would have to wait for itself.
+struct ICorePlayer2Sink : IUnknown {
+  virtual void OnOpening(intptr_t cookie) = 0;
+  virtual void OnOpened(intptr_t cookie) = 0;
+  virtual void OnPaused(intptr_t cookie) = 0;
+  virtual void OnPlaying(intptr_t cookie) = 0;
+  virtual void OnStopped(intptr_t cookie) = 0;
+  virtual void OnEnded(intptr_t cookie) = 0;
+  virtual void Reserved9() = 0;
+  virtual void OnPlaybackState8(intptr_t cookie) = 0;
+  virtual void OnBufferingProgress(intptr_t cookie, int64_t percent) = 0;
+  // Enough has arrived, but nothing plays.
+  virtual void OnBufferingDone(intptr_t cookie) = 0;
+  // Counted from the start position of the open.
+  virtual void OnPosition(intptr_t cookie, int64_t position) = 0;
+  virtual void OnDuration(intptr_t cookie, int64_t duration) = 0;
+  // `result` is the HRESULT of the step that failed.
+  virtual void OnGeneralError(intptr_t cookie, uint32_t result, int value) = 0;
+  virtual void OnNoAudioDevice() = 0;
+  virtual void OnUnrecognizedMedia(intptr_t cookie) = 0;
+  // One power spectrum of `bins` values for each channel, valid during the
+  // call.
+  virtual void OnSpectrum(intptr_t cookie, const float** bands, int channels, int bins) = 0;
+  virtual void Reserved19() = 0;
+  virtual void OnVolumeChanged(int volume) = 0;
+  virtual void OnMuteChanged(int mute) = 0;
+  // Something else than the player has moved the volume, 0 to 100.
+  virtual void OnSystemVolumeChanged(int64_t volume) = 0;
+
+ protected:
+  ~ICorePlayer2Sink() = default;
+};
+
+// Names the window that video is drawn into. Held without a reference: it lives
+// as long as any player of the process.
+struct IVideoWindowProvider : IUnknown {
+  virtual HWND GetVideoWindow() = 0;
+
+ protected:
+  ~IVideoWindowProvider() = default;
+};
+
+// Calls return at once and work is done on the player's own thread; results
+// and failures arrive at the sink. Only the making of a stream over a path or
+// a network takes its time in the call. One thread at a time calls a player.
+struct ICorePlayer2 : IUnknown {
+  static constexpr IID kIid = GUID::Parse("31F638C5-E958-42DF-9C84-92D5F625E626");
+
+  // Each open stops what was open before, and leaves the new medium paused.
+  virtual void OpenP2PStream(ILegacyP2PStream* stream, void* cookie, IOpenOptions* options) = 0;
+  virtual void OpenStream(ISourceStream* stream, void* cookie, IOpenOptions* options) = 0;
+  // An audio-CD track or a DSD disc; false when the path is neither.
+  virtual bool OpenDisc(const wchar_t* path, void* cookie, IOpenOptions* options) = 0;
+  // Mixes the sound of `mixer` into that of the stream.
+  virtual void OpenStreamWithMixer(ISourceStream* stream, void* cookie, IOpenOptions* options,
+                                   IUnknown* mixer) = 0;
+  virtual void Play() = 0;
+  virtual void Pause() = 0;
+  // Aborts a read that waits for data.
+  virtual void Stop() = 0;
+  // Counted from the start position of the open.
+  virtual void Seek(int64_t position) = 0;
+  virtual int64_t Reserved11() = 0;
+  virtual void SetVolume(int volume) = 0;  // 0 to 200, 100 is the sound as it is
+  virtual int GetVolume() = 0;
+  virtual void SetMute(int mute) = 0;
+  virtual bool GetMute() = 0;
+  virtual void SetBalance(int balance) = 0;  // 0 to 100, 50 is the centre
+  virtual int GetBalance() = 0;
+  virtual void SetPitch(int pitch) = 0;  // -100 to 100
+  virtual int GetPitch() = 0;
+  virtual int GetPlayInfo(PlayInfo* info) = 0;
+  // Records the processed sound for `max_duration` at most. `events` hears of
+  // its end; `format` is the id of a file format, `id` names the recording.
+  virtual int StartRecording(const wchar_t* path, int64_t max_duration, IUnknown* events,
+                             int format, int id) = 0;
+  virtual int StopRecording(int id) = 0;
+  virtual void SelectAudioTrack(int track) = 0;
+  virtual void SetBufferDuration(int milliseconds) = 0;
+  virtual int64_t GetBufferDuration() = 0;
+  virtual void SetInitialBufferDuration(int milliseconds) = 0;
+  virtual int64_t GetInitialBufferDuration() = 0;
+  virtual int64_t GetBufferedSize() = 0;
+  virtual void FlushPendingAudioData() = 0;
+
+ protected:
+  ~ICorePlayer2() = default;
+};
+
+// What the library exports, each also as ordinal_<N> where a number is given.
+extern "C" {
+// E_POINTER without a place for the player. Sink and provider may be null.
+HRESULT CreatePlayer2(ICorePlayer2** player, ICorePlayer2Sink* sink,
+                      IVideoWindowProvider* video_provider);
+// 11: waits of more than a second for data, over all players. Does nothing
+// unless all three are given.
+void GetPlaybackStallStatistics(int64_t* units, int64_t* stalled_milliseconds, int* count);
+// 12: returns its argument, which may be null.
+double* GetPlayedSeconds(double* seconds);
+}
