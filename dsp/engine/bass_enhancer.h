@@ -1,0 +1,79 @@
+// Adds a dynamic boost of the lowest octaves to stereo audio, then a tone
+// curve if wanted, then a limiter.
+//
+// Works in blocks of 1024 frames: a call that finds too few frames ready
+// answers 0 and leaves the caller's samples as they are. Up to 48000 Hz the
+// boost runs in 16 bits and follows the peaks; above it is a plain low-pass
+// that is mixed in.
+//
+// One thread at a time; its owner sees to that.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <memory>
+
+#include "dsp/engine/auto_gain_control.h"
+#include "dsp/engine/bass_tone_curve.h"
+#include "dsp/engine/biquad_filter.h"
+#include "dsp/engine/bundle/fx_bundle.h"
+#include "dsp/engine/peak_limiter.h"
+#include "dsp/engine/sample_fifo.h"
+
+namespace dsp {
+
+class BassEnhancer {
+ public:
+  // How the signal beside the boost is scaled: by 1 - level, or by a gain that
+  // follows loudness.
+  enum Mode { kFixedGain, kFollowLoudness };
+
+  // For 44100 Hz, all switched off. Throws std::bad_alloc.
+  BassEnhancer();
+
+  // False, and nothing changes, unless it is stereo of at least 44100 Hz.
+  bool Configure(int rate, int channels);
+
+  void Enable(bool on) { enabled_ = on; }
+  void SetToneCurve(bool on) { tone_curve_on_ = on; }
+  void SetMode(int mode) { mode_ = mode; }
+  void SetLevel(float level);
+  void SetCentreFrequency(int index);
+
+  // In place. Answers `frames` or 0.
+  int Process(float* samples, int frames);
+
+ private:
+  static constexpr int kBlock = 1024;
+
+  // The bundle lives in memory of its owner.
+  struct OwnedBundle {
+    OwnedBundle();
+
+    std::array<std::unique_ptr<std::byte[]>, 4> regions;
+    FxBundle* bundle = nullptr;
+  };
+
+  void SendConfig();
+  void DesignLowPass();
+
+  void EnhanceBass(float* block);
+  void MixInLowPass(float* block, float dry_gain);
+
+  bool enabled_ = false;
+  bool tone_curve_on_ = false;
+  int mode_ = kFixedGain;
+  int rate_ = 44100;
+  float level_ = 0;
+  int centre_index_ = 1;
+
+  SampleFifo input_{2};
+  SampleFifo output_{2};
+  AutoGainControl loudness_gain_;
+  OwnedBundle fixed_point_;
+  BiquadFilter<float> low_pass_;
+  std::array<BassToneCurve, 2> tone_curves_;
+  std::array<PeakLimiter, 2> limiters_;
+};
+
+}  // namespace dsp
