@@ -82,7 +82,11 @@ void RealFft::Transform(bool inverse) {
   View in{data_.real.data(), data_.imaginary.data()};
   View out{scratch_.real.data(), scratch_.imaginary.data()};
   // Swapping the two parts before and after turns the exponent's sign.
-  if (inverse) std::swap(in.real, in.imaginary);
+  if (inverse) {
+    std::swap(in.real, in.imaginary);
+    std::swap(out.real, out.imaginary);
+  }
+  const float* const start = in.real;
   int stride = 1;
   for (int n = half_; n > 1; n /= 4, stride *= 4) {
     if (n == 2) {
@@ -92,8 +96,7 @@ void RealFft::Transform(bool inverse) {
     }
     std::swap(in, out);
   }
-  if (inverse) std::swap(in.real, in.imaginary);
-  if (in.real != data_.real.data()) std::swap(data_, scratch_);
+  if (in.real != start) std::swap(data_, scratch_);
 }
 
 void RealFft::Forward(const float* signal, Spectrum* spectrum) {

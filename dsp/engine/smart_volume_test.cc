@@ -1,0 +1,31 @@
+#include "dsp/engine/smart_volume.h"
+
+#include <gtest/gtest.h>
+
+#include "dsp/engine/test_signals.h"
+
+namespace dsp {
+namespace {
+
+TEST(SmartVolume, AnswersFromTheFirstWholeBlockOn) {
+  SmartVolume volume;
+  std::vector<int> sizes;
+  Feed(volume, StereoNoise(0.1, 1280), 256, &sizes);
+  EXPECT_EQ(sizes, (std::vector<int>{0, 256, 256, 256, 256}));
+}
+
+TEST(SmartVolume, LeavesOtherLayoutsAlone) {
+  SmartVolume volume;
+  std::vector<float> frames(3 * 600, 0.3f);
+  for (int channels : {3, 0}) {
+    volume.SetChannels(channels);
+    EXPECT_EQ(volume.Process(frames.data(), 600), 600);
+  }
+  EXPECT_EQ(frames, std::vector<float>(3 * 600, 0.3f));
+  volume.SetChannels(1);
+  EXPECT_EQ(volume.Process(frames.data(), 512), 512);
+  EXPECT_EQ(frames[0], 0);  // the limiter's delay
+}
+
+}  // namespace
+}  // namespace dsp
