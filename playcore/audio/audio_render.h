@@ -7,6 +7,8 @@
 
 #include "platform/graph/base_classes.h"
 
+namespace playcore {
+
 // Answers IBasicAudio and IReferenceClock. A device that can't be opened in the
 // stream's format refuses the connection.
 class AudioRender : public base_classes_port::BaseRenderer {
@@ -21,3 +23,5 @@ class AudioRender : public base_classes_port::BaseRenderer {
   static std::vector<std::wstring> GetAsioDeviceNames() { return {}; }
   static std::vector<std::wstring> GetWasapiDeviceNames() { return {}; }
 };
+
+}  // namespace playcore

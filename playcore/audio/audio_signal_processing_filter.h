@@ -9,6 +9,8 @@
 #include "platform/graph/base_classes.h"
 #include "playcore/audio/asp_manager.h"
 
+namespace playcore {
+
 // Takes integer PCM and floats (64-bit ones leave it with 32 bits).
 class AudioSignalProcessingFilter : public base_classes_port::TransformFilter {
  public:
@@ -16,3 +18,5 @@ class AudioSignalProcessingFilter : public base_classes_port::TransformFilter {
 
   explicit AudioSignalProcessingFilter(scoped_refptr<ASPManager> manager);
 };
+
+}  // namespace playcore

@@ -3,6 +3,8 @@
 
 #include <cstdint>
 
+namespace playcore {
+
 // ASPManager calls it on the thread that streams the music.
 class BranchCallback {
  public:
@@ -20,3 +22,5 @@ class BranchCallback {
  protected:
   ~BranchCallback() = default;
 };
+
+}  // namespace playcore

@@ -7,6 +7,8 @@
 #include "playcore/audio/asp_manager.h"
 #include "playcore/include/dsp_config.h"
 
+namespace playcore {
+
 class DSPConfig final : public IDSPConfig2 {
  public:
   // The owner's references count, this object has none of its own.
@@ -34,3 +36,5 @@ class DSPConfig final : public IDSPConfig2 {
   IUnknown* const owner_;
   const scoped_refptr<ASPManager> manager_;
 };
+
+}  // namespace playcore

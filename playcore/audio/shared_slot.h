@@ -10,6 +10,8 @@
 #include <thread>
 #include <utility>
 
+namespace playcore {
+
 // Pointer holds a reference: scoped_refptr, std::shared_ptr, std::weak_ptr.
 template <class Pointer>
 class SharedSlot {
@@ -45,3 +47,5 @@ class SharedSlot {
   mutable std::atomic<int32_t> state_{0};  // the number of readers, or kWriting
   Pointer pointer_;
 };
+
+}  // namespace playcore
