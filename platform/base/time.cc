@@ -1,8 +1,5 @@
 #include "platform/base/time.h"
 
-#include <regex>
-#include <string>
-
 namespace base {
 namespace {
 
@@ -25,25 +22,39 @@ Time Time::FromTimeT(time_t seconds) {
 time_t Time::ToTimeT() const { return us_ == 0 ? 0 : (us_ - kUnixEpoch) / 1'000'000; }
 
 bool Time::FromString(std::string_view text, Time* out) {
-  static const std::regex form(
-      R"((\d{4})-(\d\d)-(\d\d)(?:[T ](\d\d):(\d\d):(\d\d)(?:\.(\d{1,6})\d*)?(Z)?)?)");
-  std::cmatch found;
-  if (!std::regex_match(text.data(), text.data() + text.size(), found, form)) return false;
-  auto number = [&found](int group) { return found[group].matched ? std::stoi(found[group]) : 0; };
+  size_t at = 0;
+  auto accept = [&](char c) { return at < text.size() && text[at] == c && ++at; };
+  auto number = [&](int digits, int lowest, int highest, int* value) {
+    *value = 0;
+    for (; digits > 0; --digits, ++at) {
+      if (at == text.size() || text[at] < '0' || text[at] > '9') return false;
+      *value = *value * 10 + (text[at] - '0');
+    }
+    return *value >= lowest && *value <= highest;
+  };
   tm parts{};
-  parts.tm_year = number(1) - 1900;
-  parts.tm_mon = number(2) - 1;
-  parts.tm_mday = number(3);
-  parts.tm_hour = number(4);
-  parts.tm_min = number(5);
-  parts.tm_sec = number(6);
   parts.tm_isdst = -1;
-  if (parts.tm_mon < 0 || parts.tm_mon > 11 || parts.tm_mday < 1 || parts.tm_mday > 31 ||
-      parts.tm_hour > 23 || parts.tm_min > 59 || parts.tm_sec > 60) {
+  bool utc = false;
+  int64_t microseconds = 0;
+  if (!number(4, 1601, 9999, &parts.tm_year) || !accept('-') || !number(2, 1, 12, &parts.tm_mon) ||
+      !accept('-') || !number(2, 1, 31, &parts.tm_mday)) {
     return false;
   }
-  int64_t microseconds = std::stoi((found[7].str() + "000000").substr(0, 6));
-  time_t seconds = found[8].matched ? timegm(&parts) : mktime(&parts);
+  if (accept('T') || accept(' ')) {
+    if (!number(2, 0, 23, &parts.tm_hour) || !accept(':') || !number(2, 0, 59, &parts.tm_min) ||
+        !accept(':') || !number(2, 0, 60, &parts.tm_sec)) {
+      return false;
+    }
+    if (accept('.')) {
+      int digit;
+      for (int64_t unit = 100'000; number(1, 0, 9, &digit); unit /= 10) microseconds += digit * unit;
+    }
+    utc = accept('Z');
+  }
+  if (at != text.size()) return false;
+  parts.tm_year -= 1900;
+  parts.tm_mon -= 1;
+  time_t seconds = utc ? timegm(&parts) : mktime(&parts);
   *out = Time(seconds * int64_t{1'000'000} + microseconds + kUnixEpoch);
   return true;
 }

@@ -20,6 +20,11 @@ using HWND = void*;
 using HANDLE = void*;
 using HMODULE = void*;
 
+struct SIZE {
+  LONG cx;
+  LONG cy;
+};
+
 inline constexpr BOOL TRUE = 1;
 inline constexpr BOOL FALSE = 0;
 

@@ -1,0 +1,117 @@
+#include "platform/base/files.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <set>
+
+#include "platform/base/native_library.h"
+#include "platform/base/path_service.h"
+#include "platform/base/settings.h"
+
+namespace base {
+namespace {
+
+TEST(FilePath, TakesBothSlashesAndKnowsItsPieces) {
+  FilePath path(L"C:\\music\\a.b.krc\\");
+  EXPECT_EQ(path.value(), L"C:/music/a.b.krc");
+  EXPECT_EQ(path.DirName().value(), L"C:/music");
+  EXPECT_EQ(path.BaseName().value(), L"a.b.krc");
+  EXPECT_EQ(path.Extension(), L".krc");
+  EXPECT_EQ(path.RemoveExtension().value(), L"C:/music/a.b");
+  EXPECT_EQ(path.ReplaceExtension(L"txt").BaseName().value(), L"a.b.txt");
+  EXPECT_EQ(FilePath(L"a.b/c").Extension(), L"");
+  EXPECT_EQ(FilePath(L"/a").DirName().value(), L"/");
+  EXPECT_EQ(FilePath(L"a").DirName().value(), L".");
+  EXPECT_EQ(FilePath(L"/").Append(L"a").value(), L"/a");
+  EXPECT_EQ(FilePath().Append(L"a").value(), L"a");
+  EXPECT_TRUE(FilePath(L"\\a").IsAbsolute());
+  EXPECT_TRUE(FilePath::CompareEqualIgnoreCase(L"Ab", L"aB"));
+}
+
+class FilesTest : public testing::Test {
+ protected:
+  FilesTest() {
+    PathService::Get(DIR_RUNTIME, &folder);
+    folder = folder.Append(L"files");
+    EXPECT_TRUE(CreateDirectory(folder.Append(L"sub/\u5F20")));
+  }
+  ~FilesTest() override { DeleteFile(folder, true); }
+  FilePath folder;
+};
+
+TEST_F(FilesTest, ReplacesAFileOnlyAsAWhole) {
+  FilePath file = folder.Append(std::wstring(250, L'n') + L".txt");
+  EXPECT_TRUE(ReplaceFile(file, "old"));
+  ASSERT_EQ(chmod(file.AsUTF8().c_str(), 0640), 0);
+  EXPECT_TRUE(ReplaceFile(file, "new text"));
+  std::string text;
+  EXPECT_FALSE(ReadFileToString(file, &text, 7));
+  EXPECT_TRUE(ReadFileToString(file, &text, 8));
+  EXPECT_EQ(text, "new text");
+  struct stat status;
+  ASSERT_EQ(stat(file.AsUTF8().c_str(), &status), 0);
+  EXPECT_EQ(status.st_mode & 0777, 0640u);
+
+  // A folder stands in the way: nothing is left behind.
+  EXPECT_FALSE(ReplaceFile(folder.Append(L"sub"), "x"));
+  FileEnumerator all(folder, false, FileEnumerator::FILES);
+  EXPECT_EQ(all.Next(), file);
+  EXPECT_EQ(all.Next(), FilePath());
+}
+
+TEST_F(FilesTest, EnumeratesByPatternAndDoesNotFollowLinks) {
+  for (const wchar_t* name : {L"a.KRC", L"b.txt", L"sub/\u5F20/c.krc"}) {
+    ASSERT_TRUE(ReplaceFile(folder.Append(name), "1234"));
+  }
+  ASSERT_EQ(symlink("..", folder.Append(L"sub/up").AsUTF8().c_str()), 0);
+  FileEnumerator files(folder, true, FileEnumerator::FILES, L"*.krc");
+  std::set<std::wstring> found;
+  for (FilePath path = files.Next(); !path.empty(); path = files.Next()) {
+    found.insert(path.BaseName().value());
+    EXPECT_EQ(files.GetInfo().size, 4);
+    EXPECT_LT(Time::Now() - files.GetInfo().last_modified, TimeDelta::FromMinutes(5));
+  }
+  EXPECT_EQ(found, (std::set<std::wstring>{L"a.KRC", L"c.krc"}));
+}
+
+TEST(PathService, RefusesARuntimeFolderThatOthersCanEnter) {
+  FilePath folder;
+  ASSERT_TRUE(PathService::Get(DIR_RUNTIME, &folder));
+  chmod(folder.AsUTF8().c_str(), 0755);
+  EXPECT_FALSE(PathService::Get(DIR_RUNTIME, &folder));
+  chmod(folder.AsUTF8().c_str(), 0700);
+  EXPECT_TRUE(PathService::Get(DIR_RUNTIME, &folder));
+}
+
+TEST(Settings, EnvironmentThenFileThenDefault) {
+  FilePath config;
+  ASSERT_TRUE(PathService::Get(DIR_CONFIG, &config));
+  ASSERT_TRUE(CreateDirectory(config.Append(L"zenmo")));
+  EXPECT_EQ(GetSetting("HOST", "default"), "default");
+  ReplaceFile(config.Append(L"zenmo/settings.ini"), "# HOST=no\n HOST = file=1 \r\nOTHER=2\n");
+  EXPECT_EQ(GetSetting("HOST", "default"), "file=1");
+  setenv("ZENMO_HOST", "environment", 1);
+  EXPECT_EQ(GetSetting("HOST", "default"), "environment");
+
+  EXPECT_EQ(GetScrambleKey()[15], 15);
+  setenv("ZENMO_SCRAMBLE_KEY", "F0F1F2F3F4F5F6F7F8F9FAFBFCFDFEFF", 1);
+  EXPECT_EQ(GetScrambleKey()[15], 0xFF);
+}
+
+TEST(NativeLibrary, FollowsTheRuleOfNames) {
+  EXPECT_EQ(ModuleFileName(L"x/codecs.DLL"), L"x/codecs.so");
+  EXPECT_EQ(ModuleFileName(L"faultmail.exe"), L"faultmail");
+  EXPECT_EQ(ModuleFileName(L"plugin.so"), L"plugin.so");
+  EXPECT_FALSE(ScopedNativeLibrary(FilePath(L"/nowhere/x.dll")).is_valid());
+  ScopedNativeLibrary maths(FilePath(L"libm.so.6"));
+  ASSERT_TRUE(maths.is_valid());
+  EXPECT_EQ(maths.Get<double(double)>("sqrt")(9.0), 3.0);
+  EXPECT_EQ(maths.GetFunctionPointer(7), nullptr);
+  EXPECT_EQ(LoadedModules().front().DirName(), OwnModuleFolder());
+}
+
+}  // namespace
+}  // namespace base
