@@ -73,3 +73,6 @@ class PlayerSettings {
   bool custom_presenter_ = true;
   int retry_limit_ = -1;
 };
+
+// The export, also ordinal_10.
+extern "C" PlayerSettings* GetPlayerSettings();

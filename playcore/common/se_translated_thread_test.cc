@@ -1,0 +1,73 @@
+#include "playcore/common/se_translated_thread.h"
+
+#include <gtest/gtest.h>
+
+#include "common/unknown.h"
+#include "platform/base/location.h"
+#include "playcore/common/structured_exception.h"
+
+namespace playcore {
+namespace {
+
+class Sink : public zenmo::ImplementsOn<zenmo::Unknown, IExceptionSink> {
+ public:
+  void OnException(IExceptionRecord* record) override { last = record; }
+  scoped_refptr<IExceptionRecord> last;
+};
+
+int* volatile nowhere = nullptr;
+volatile int zero = 0;
+volatile int result;
+
+TEST(SETranslatedThread, SurvivesFaultsAndTellsTheHost) {
+  const struct {
+    const char* what;
+    void (*fault)();
+    DWORD code;
+  } cases[] = {
+      {"null pointer", [] { result = *nowhere; }, EXCEPTION_ACCESS_VIOLATION},
+      {"write to a null pointer", [] { *nowhere = 1; }, EXCEPTION_ACCESS_VIOLATION},
+      {"division by zero", [] { result = 1 / zero; }, EXCEPTION_INT_DIVIDE_BY_ZERO},
+  };
+  auto sink = zenmo::Make<Sink>();
+  SetExceptionSink(sink.get());
+  SETranslatedThread thread("faulty");
+  thread.Start();
+  bool unwound = false;
+  for (const auto& c : cases) {
+    thread.message_loop()->PostTask(FROM_HERE, [&c, &unwound] {
+      struct Unwinding {
+        bool* done;
+        ~Unwinding() { *done = true; }
+      };
+      try {
+        Unwinding cleans_up{&unwound};
+        c.fault();
+      } catch (const StructuredException& fault) {
+        ReportException(fault);
+      }
+    });
+    thread.Stop();  // runs the task first
+    SCOPED_TRACE(c.what);
+    EXPECT_TRUE(std::exchange(unwound, false));
+    ASSERT_TRUE(sink->last);
+    EXPECT_EQ(sink->last->GetExceptionPointers()->ExceptionRecord->ExceptionCode, c.code);
+    sink->last = nullptr;
+    thread.Start();
+  }
+  thread.Stop();
+  EXPECT_EQ(ClearExceptionSink(sink.get()), 1u);
+}
+
+TEST(SETranslatedThreadDeathTest, LeavesOtherThreadsAlone) {
+  EXPECT_DEATH(
+      {
+        SETranslatedThread thread("innocent");
+        thread.Start();
+        result = *nowhere;
+      },
+      "");
+}
+
+}  // namespace
+}  // namespace playcore

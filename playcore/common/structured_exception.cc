@@ -1,0 +1,135 @@
+#include "playcore/common/structured_exception.h"
+
+#include <signal.h>
+#include <ucontext.h>
+
+#include <atomic>
+#include <iterator>
+
+#include "common/unknown.h"
+#include "platform/base/at_exit.h"
+#include "platform/base/native_library.h"
+
+namespace playcore {
+namespace {
+
+constexpr int kFaultSignals[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL};
+
+// Storage that stands from the thread's start: the handler can't allocate.
+[[gnu::tls_model("initial-exec")]] thread_local bool translate_faults = false;
+
+void OnFault(int signal, siginfo_t* info, void* context);
+
+// Takes the process's fault signals for as long as the library is loaded.
+class FaultHandler {
+ public:
+  FaultHandler() {
+    struct sigaction action = {};
+    action.sa_sigaction = &OnFault;
+    // The handler may be left by an exception, which wouldn't unblock signals.
+    action.sa_flags = SA_SIGINFO | SA_NODEFER | SA_ONSTACK;
+    for (size_t i = 0; i < std::size(kFaultSignals); ++i) {
+      sigaction(kFaultSignals[i], &action, &previous_[i]);
+    }
+  }
+  ~FaultHandler() {
+    for (size_t i = 0; i < std::size(kFaultSignals); ++i) {
+      struct sigaction current;
+      sigaction(kFaultSignals[i], nullptr, &current);
+      if (current.sa_sigaction == &OnFault) sigaction(kFaultSignals[i], &previous_[i], nullptr);
+    }
+  }
+
+  void CallPrevious(int signal, siginfo_t* info, void* context) const {
+    const struct sigaction& previous = previous_[IndexOf(signal)];
+    if (previous.sa_flags & SA_SIGINFO) {
+      previous.sa_sigaction(signal, info, context);
+    } else if (previous.sa_handler != SIG_DFL && previous.sa_handler != SIG_IGN) {
+      previous.sa_handler(signal);
+    } else {
+      // The instruction runs again and ends the process; a signal that somebody
+      // sent has to be sent again.
+      sigaction(signal, &previous, nullptr);
+      if (info->si_code <= 0) raise(signal);
+    }
+  }
+
+ private:
+  static size_t IndexOf(int signal) {
+    size_t i = 0;
+    while (kFaultSignals[i] != signal) ++i;
+    return i;
+  }
+
+  struct sigaction previous_[std::size(kFaultSignals)];
+};
+
+DWORD ExceptionCode(int signal, int code) {
+  switch (signal) {
+    case SIGFPE:
+      return code == FPE_INTDIV || code == FPE_INTOVF ? EXCEPTION_INT_DIVIDE_BY_ZERO
+                                                      : EXCEPTION_FLT_INVALID_OPERATION;
+    case SIGILL:
+      return EXCEPTION_ILLEGAL_INSTRUCTION;
+    default:
+      return EXCEPTION_ACCESS_VIOLATION;
+  }
+}
+
+void OnFault(int signal, siginfo_t* info, void* context) {
+  bool from_the_processor = info->si_code > 0;
+  if (!translate_faults || !from_the_processor) {
+    base::LazyInstance<FaultHandler>::Get()->CallPrevious(signal, info, context);
+    return;
+  }
+  CONTEXT registers = static_cast<ucontext_t*>(context)->uc_mcontext;
+  registers.fpregs = nullptr;  // they lie in this handler's frame
+  throw StructuredException(
+      {ExceptionCode(signal, info->si_code),
+       reinterpret_cast<void*>(registers.gregs[REG_RIP]), info->si_addr},
+      registers);
+}
+
+// What the host gets: it may outlive the exception.
+class ExceptionRecord : public zenmo::ImplementsOn<zenmo::Unknown, IExceptionRecord> {
+ public:
+  explicit ExceptionRecord(const StructuredException& fault)
+      : record_(fault.record()), context_(fault.context()) {}
+
+  EXCEPTION_POINTERS* GetExceptionPointers() override { return &pointers_; }
+
+ private:
+  EXCEPTION_RECORD record_;
+  CONTEXT context_;
+  EXCEPTION_POINTERS pointers_{&record_, &context_};
+};
+
+std::atomic<IExceptionSink*> exception_sink{nullptr};
+
+}  // namespace
+
+bool TranslateFaultsOfThisThread(bool translate) {
+  if (translate) base::LazyInstance<FaultHandler>::Get();
+  return std::exchange(translate_faults, translate);
+}
+
+void ReportException(const StructuredException& fault) {
+  if (IExceptionSink* sink = exception_sink) {
+    sink->OnException(zenmo::Make<ExceptionRecord>(fault).get());
+  }
+}
+
+}  // namespace playcore
+
+ZENMO_EXPORT ULONG SetExceptionSink(IExceptionSink* sink) {
+  ULONG references = sink->AddRef();
+  playcore::exception_sink = sink;
+  return references;
+}
+ZENMO_ORDINAL(8, SetExceptionSink)
+
+ZENMO_EXPORT ULONG ClearExceptionSink(IExceptionSink* sink) {
+  playcore::exception_sink = nullptr;
+  return sink->Release();
+}
+ZENMO_ORDINAL(9, ClearExceptionSink)
