@@ -1,7 +1,7 @@
 // Where a task was posted from. Logs and some replies name it.
 #pragma once
 
-#include <string>
+#include <source_location>
 
 namespace tracked_objects {
 
@@ -9,6 +9,11 @@ class Location {
  public:
   Location(const char* function, const char* file, int line)
       : function_(function), file_(file), line_(line) {}
+  // Here, under a full name that the host may look at:
+  //   runner->PostTask("lyric::internal::LyricLoader::DownLyric", task);
+  Location(const char* function,
+           const std::source_location& here = std::source_location::current())
+      : Location(function, here.file_name(), static_cast<int>(here.line())) {}
 
   const char* function_name() const { return function_; }
   const char* file_name() const { return file_; }

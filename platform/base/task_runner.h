@@ -2,6 +2,8 @@
 // and hand it to a library.
 #pragma once
 
+#include <string>
+
 #include "platform/base/callback.h"
 #include "platform/base/location.h"
 #include "platform/base/ref_counted.h"
