@@ -1,0 +1,40 @@
+#include "dsp/include/dsp_plugin.h"
+
+DSPPlugin::DSPPlugin() = default;
+DSPPlugin::~DSPPlugin() = default;
+
+DSPPlugin::DSPPlugin(const DSPPlugin& other) : active_(other.active_.load()) {}
+
+DSPPlugin& DSPPlugin::operator=(const DSPPlugin& other) {
+  active_ = other.active_.load();
+  return *this;
+}
+
+void DSPPlugin::AddRef() const { references_.fetch_add(1, std::memory_order_relaxed); }
+
+bool DSPPlugin::Release() const {
+  if (references_.fetch_sub(1, std::memory_order_acq_rel) != 1) return false;
+  delete this;
+  return true;
+}
+
+int DSPPlugin::GetRefCount() const { return references_.load(std::memory_order_relaxed); }
+
+bool DSPPlugin::Load() { return load(); }
+bool DSPPlugin::UnLoad() { return unLoad(); }
+bool DSPPlugin::DestroyConfigWindow() { return true; }
+bool DSPPlugin::IsActive() { return active_; }
+bool DSPPlugin::Enable(bool active) {
+  active_ = active;
+  return true;
+}
+ZDSPType DSPPlugin::GetDspType() const { return kDspInteger; }
+bool DSPPlugin::GetPersistenceData(void*, int*) { return false; }
+bool DSPPlugin::SetPersistenceData(const void*, int) { return false; }
+bool DSPPlugin::GetAllPrograms(std::vector<std::wstring>*) { return false; }
+bool DSPPlugin::GetProgram(int*) { return false; }
+bool DSPPlugin::SetProgram(int) { return false; }
+bool DSPPlugin::AddProgram(const std::wstring&, const std::vector<uint8_t>&) { return false; }
+bool DSPPlugin::GetSize(SIZE*) { return false; }
+void DSPPlugin::Idle() {}
+void DSPPlugin::flush() {}
