@@ -10,7 +10,7 @@ namespace playcore {
 class ASP : public base::RefCountedThreadSafe<ASP> {
  public:
   // The chain's order, lowest first.
-  enum Kind { kEqualizer = 2, kRecording = 3, kSpectrum = 7, kVolumeAmplifier = 9 };
+  enum Kind { kEqualizer = 2, kRecording = 3, kVolumeAmplifier = 9 };
 
   // Changes interleaved integer samples in place (24-bit ones take 3 bytes); a
   // smaller `*bytes` cuts the block. 0 or more for success.

@@ -5,30 +5,27 @@
 
 #include <atomic>
 #include <cstdint>
-#include <map>
+#include <functional>
 #include <memory>
 #include <string>
 
-#include "common/unknown.h"
 #include "dsp/include/external_dsp_set.h"
 #include "platform/base/lock.h"
+#include "platform/base/weak_ptr.h"
+#include "platform/graph/interfaces.h"
 #include "playcore/audio/branch_callback.h"
 #include "playcore/audio/effect_list.h"
+#include "playcore/audio/equalizer.h"
 #include "playcore/audio/shared_slot.h"
 #include "playcore/audio/spectrum_loop.h"
-
-struct IMediaSample;
-struct IReferenceClock;
-struct WAVEFORMATEX;
+#include "playcore/audio/volume_amplifier.h"
 
 namespace playcore {
 
-class Equalizer;
-class VolumeAmplifier;
-
-class ASPManager : public zenmo::Implements<> {
+class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
  public:
   ASPManager();
+  base::WeakPtr<ASPManager> GetWeakPtr() const { return weak_factory_.GetWeakPtr(); }
 
   // --- For the player object, on any thread. ---
 
@@ -38,7 +35,7 @@ class ASPManager : public zenmo::Implements<> {
   void SetEqualizerBand(int band, float gain_db);
   void SetSpectrumEnabled(bool enabled) { spectrum_.SetEnabled(enabled); }
   // Null for none. The one before may still serve the block under way.
-  void SetExternalDSP(IExternalDSPSet* dsp);
+  void SetExternalDSP(IExternalDSPSet* dsp) { external_dsp_.Set(dsp); }
 
   // Records what is heard into a file until StopRecording, or for
   // `max_duration` (100 ns; 0: no limit). An id in use starts anew. E_FAIL when
@@ -50,10 +47,10 @@ class ASPManager : public zenmo::Implements<> {
 
   // What the player tells: its position (100 ns), and its volume of 0 to 200.
   // What is above 100 is amplified here, the rest is the renderer's.
-  void OnPosition(int64_t position);
+  void OnPosition(int64_t position) { position_ = position; }
   void OnVolumeChanged(int volume);
 
-  // The slot gets (bands of each channel, channels, values per channel) on the
+  // The slot gets (spectrum of each channel, channels, values in each) on the
   // thread "ASPManager". It returns soon and doesn't call the manager.
   [[nodiscard]] SpectrumLoop::Signal::Connection ConnectSpectrumSlot(
       std::function<void(const float**, int, int)> slot) {
@@ -62,10 +59,63 @@ class ASPManager : public zenmo::Implements<> {
 
   // --- For the sing-along controller. A tap that has gone is no tap. ---
 
-  void SetRecordSink(std::weak_ptr<BranchCallback> sink);
+  void SetRecordSink(std::weak_ptr<BranchCallback> sink) { record_sink_.Set(std::move(sink)); }
+
+  // --- For the filters in the graphs. ---
+
+  // Answers the number by which the filter names itself below. Only the newest
+  // filter is heard there, also when it has gone and an older graph plays on.
+  int AddFilter();
+  // On the streaming thread: what follows begins at `start` of the song, and
+  // has the format given.
+  void NewSegment(int filter, int64_t start, const WAVEFORMATEX* format,
+                  scoped_refptr<IReferenceClock> clock);
+  // On the streaming thread: changes the sample, and maybe its length.
+  void ProcessSample(int filter, IMediaSample* sample);
+  // What comes next doesn't belong to what came before.
+  void Flush(int filter);
+  void Run(int filter, int64_t start_time);
+  void Pause(int filter);
 
  private:
+  friend class base::RefCountedThreadSafe<ASPManager>;
+  struct Format {
+    bool is_float = false;
+    int channels = 0;
+    int sample_rate = 0;
+    int bits_per_sample = 0;
+
+    int FrameSize() const { return bits_per_sample / 8 * channels; }
+  };
+
+  ~ASPManager() = default;
+  static Format ReadFormat(const WAVEFORMATEX* format);
+  bool IsNewest(int filter) const { return filter == filter_count_ - 1; }
+  void FlushLocked();
+  // Both answer how many bytes the block has then, at most `size`.
+  int FeedRecordSink(void* data, int bytes, int size, int64_t sample_start);
+  int ApplyEffects(void* data, int bytes, int size);
+
+  EffectList effects_;
+  const scoped_refptr<VolumeAmplifier> amplifier_;
+  SharedSlot<scoped_refptr<IExternalDSPSet>> external_dsp_;
+  SharedSlot<std::weak_ptr<BranchCallback>> record_sink_;
+  std::atomic<int64_t> position_{0};
+  std::atomic<int> filter_count_{0};
+
+  base::Lock equalizer_lock_;
+  scoped_refptr<Equalizer> equalizer_;  // null while it is off
+
+  // Held while a block is processed. Nobody else wants it then, but for a new
+  // graph that takes over, and a flush.
+  base::Lock chain_lock_;
+  Format format_;
+  int last_filter_ = 0;
+  int64_t segment_start_ = 0;
+  bool tell_segment_ = false;  // the record sink doesn't know of it yet
+
   SpectrumLoop spectrum_;
+  base::WeakPtrFactory<ASPManager> weak_factory_{this};
 };
 
 // The manager of this process. It is made on first use and goes with the last

@@ -6,17 +6,49 @@
 // graph that still plays passes its sound through untouched.
 #pragma once
 
-#include "platform/graph/base_classes.h"
+#include <optional>
+
+#include "platform/graph/transform_filter.h"
 #include "playcore/audio/asp_manager.h"
 
 namespace playcore {
 
-// Takes integer PCM and floats (64-bit ones leave it with 32 bits).
+// Takes integer PCM and floats; those of 64 bits leave it with 32.
 class AudioSignalProcessingFilter : public base_classes_port::TransformFilter {
  public:
   static constexpr CLSID kClsid = GUID::Parse("F2D239AE-521E-4FD9-B4C3-CDBDF627EE95");
 
   explicit AudioSignalProcessingFilter(scoped_refptr<ASPManager> manager);
+
+  HRESULT CheckInputType(const MediaType* type) override;
+  HRESULT CheckTransform(const MediaType* in, const MediaType* out) override;
+  HRESULT GetMediaType(int position, MediaType* out) override;
+  HRESULT DecideBufferSize(IMemAllocator* allocator, AllocatorProperties* requested) override;
+  HRESULT CompleteConnect(PinDirection direction, IPin* partner) override;
+
+  HRESULT Pause() override;
+  HRESULT Run(REFERENCE_TIME start) override;
+
+  HRESULT NewSegment(REFERENCE_TIME start, REFERENCE_TIME stop, double rate) override;
+  HRESULT Receive(IMediaSample* sample) override;
+  HRESULT EndFlush() override;
+
+ private:
+  // Sends as much of the data as half a buffer holds, and answers in `*taken`
+  // how much that was.
+  HRESULT DeliverPiece(const BYTE* data, int bytes, int* taken);
+  REFERENCE_TIME TimeOf(int64_t frames);
+
+  const scoped_refptr<ASPManager> manager_;
+  const int index_;  // by which the manager knows this filter
+
+  // The streaming thread's own.
+  bool wide_floats_ = false;
+  bool discontinuity_ = false;  // for the next piece to tell
+  // Time stamps count frames from here. Known from the first sample on, or 0
+  // from a new segment on.
+  std::optional<REFERENCE_TIME> base_time_;
+  int64_t frames_ = 0;
 };
 
 }  // namespace playcore

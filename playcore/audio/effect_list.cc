@@ -5,21 +5,20 @@
 namespace playcore {
 
 void EffectList::Add(scoped_refptr<ASP> effect) {
-  base::AutoLock hold(lock_);
+  base::AutoLock hold(change_lock_);
+  auto changed = std::make_shared<Effects>(*effects_.Get());
   const auto place = std::upper_bound(
-      effects_.begin(), effects_.end(), effect,
+      changed->begin(), changed->end(), effect,
       [](const auto& a, const auto& b) { return a->GetKind() < b->GetKind(); });
-  effects_.insert(place, std::move(effect));
+  changed->insert(place, std::move(effect));
+  effects_.Set(std::move(changed));
 }
 
 void EffectList::Remove(const ASP* effect) {
-  base::AutoLock hold(lock_);
-  std::erase_if(effects_, [effect](const auto& held) { return held.get() == effect; });
-}
-
-scoped_refptr<ASP> EffectList::At(size_t index) const {
-  base::AutoLock hold(lock_);
-  return index < effects_.size() ? effects_[index] : nullptr;
+  base::AutoLock hold(change_lock_);
+  auto changed = std::make_shared<Effects>(*effects_.Get());
+  std::erase_if(*changed, [effect](const auto& held) { return held.get() == effect; });
+  effects_.Set(std::move(changed));
 }
 
 }  // namespace playcore

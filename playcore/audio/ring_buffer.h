@@ -19,8 +19,8 @@ class RingBuffer {
   void Reset() { read_ = used_ = 0; }
 
  private:
-  const int capacity_;
-  const std::unique_ptr<char[]> data_;
+  int capacity_;
+  std::unique_ptr<char[]> data_;
   int read_ = 0;
   int used_ = 0;
 };

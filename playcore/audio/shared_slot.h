@@ -16,6 +16,9 @@ namespace playcore {
 template <class Pointer>
 class SharedSlot {
  public:
+  SharedSlot() = default;
+  explicit SharedSlot(Pointer pointer) : pointer_(std::move(pointer)) {}
+
   Pointer Get() const {
     int32_t readers = state_.load(std::memory_order_relaxed);
     while (readers == kWriting ||

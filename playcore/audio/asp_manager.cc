@@ -1,0 +1,162 @@
+#include "playcore/audio/asp_manager.h"
+
+#include <algorithm>
+#include <mutex>
+#include <utility>
+
+#include "playcore/common/pcm_conversion.h"
+
+namespace playcore {
+
+ASPManager::ASPManager() : amplifier_(new VolumeAmplifier) { effects_.Add(amplifier_); }
+
+// ---- The player object
+
+void ASPManager::SetEqualizerEnabled(bool enabled) {
+  base::AutoLock hold(equalizer_lock_);
+  if (enabled == static_cast<bool>(equalizer_)) return;
+  if (enabled) {
+    equalizer_ = new Equalizer;
+    effects_.Add(equalizer_);
+  } else {
+    effects_.Remove(equalizer_.get());
+    equalizer_ = nullptr;
+  }
+}
+
+void ASPManager::SetEqualizerBand(int band, float gain_db) {
+  base::AutoLock hold(equalizer_lock_);
+  if (equalizer_) equalizer_->SetBand(band, gain_db);
+}
+
+// There is no recorder yet.
+HRESULT ASPManager::StartRecording(const std::wstring& path, int64_t max_duration,
+                                   IUnknown* events, int format, int id) {
+  return E_FAIL;
+}
+
+HRESULT ASPManager::StopRecording(int id) { return S_FALSE; }
+
+void ASPManager::OnVolumeChanged(int volume) { amplifier_->SetLevel(std::max(volume, 100)); }
+
+// ---- The filters
+
+int ASPManager::AddFilter() {
+  const int filter = filter_count_++;
+  spectrum_.Reset();
+  return filter;
+}
+
+ASPManager::Format ASPManager::ReadFormat(const WAVEFORMATEX* format) {
+  if (!format) return {};
+  bool is_float = format->wFormatTag == WAVE_FORMAT_IEEE_FLOAT;
+  if (format->wFormatTag == WAVE_FORMAT_EXTENSIBLE && format->cbSize >= 22) {
+    const auto* extensible = reinterpret_cast<const WAVEFORMATEXTENSIBLE*>(format);
+    is_float = extensible->SubFormat == KSDATAFORMAT_SUBTYPE_IEEE_FLOAT;
+  }
+  return {.is_float = is_float,
+          .channels = format->nChannels,
+          .sample_rate = static_cast<int>(format->nSamplesPerSec),
+          .bits_per_sample = format->wBitsPerSample};
+}
+
+void ASPManager::NewSegment(int filter, int64_t start, const WAVEFORMATEX* format,
+                            scoped_refptr<IReferenceClock> clock) {
+  if (!IsNewest(filter)) return;
+  {
+    base::AutoLock hold(chain_lock_);
+    format_ = ReadFormat(format);
+    segment_start_ = start;
+    tell_segment_ = true;
+  }
+  position_ = start;
+  spectrum_.Reset();
+  spectrum_.SetClock(std::move(clock));
+}
+
+void ASPManager::ProcessSample(int filter, IMediaSample* sample) {
+  if (!IsNewest(filter)) return;
+  base::AutoLock hold(chain_lock_);
+  if (filter != last_filter_) FlushLocked();
+  last_filter_ = filter;
+
+  BYTE* data = nullptr;
+  if (FAILED(sample->GetPointer(&data)) || format_.FrameSize() == 0) return;
+  const int size = sample->GetSize();
+  int bytes = sample->GetActualDataLength();
+  int64_t start = 0, end = 0;
+  if (FAILED(sample->GetTime(&start, &end))) start = 0;
+
+  const bool is_float = format_.is_float && format_.bits_per_sample == 32;
+  if (is_float) ConvertPcmSamples(data, bytes / 4, 32, true, data, 32, false);
+  bytes = FeedRecordSink(data, bytes, size, start);
+  bytes = ApplyEffects(data, bytes, size);
+  sample->SetActualDataLength(bytes);
+  if (const auto buffer = spectrum_.buffer(); buffer && bytes > 0) {
+    buffer->Write(data, bytes / format_.FrameSize(), format_.channels, format_.bits_per_sample,
+                  format_.sample_rate, start);
+  }
+  if (is_float) ConvertPcmSamples(data, bytes / 4, 32, false, data, 32, true);
+}
+
+int ASPManager::FeedRecordSink(void* data, int bytes, int size, int64_t sample_start) {
+  const std::shared_ptr<BranchCallback> sink = record_sink_.Get().lock();
+  if (std::exchange(tell_segment_, false) && sink) sink->NewStream(segment_start_);
+  if (!sink) return bytes;
+  const int64_t offset = std::max<int64_t>(segment_start_ - position_ + sample_start, 0);
+  const int frames = sink->Receive(data, bytes / format_.FrameSize(), format_.bits_per_sample / 8,
+                                   format_.channels, format_.sample_rate, offset);
+  return std::clamp(frames * format_.FrameSize(), 0, size);
+}
+
+int ASPManager::ApplyEffects(void* data, int bytes, int size) {
+  if (const scoped_refptr<IExternalDSPSet> dsp = external_dsp_.Get()) {
+    int answered = bytes;
+    dsp->Process(data, bytes, data, &answered, format_.sample_rate, format_.channels,
+                 format_.bits_per_sample, 0);
+    bytes = std::clamp(answered, 0, size);
+  }
+  const auto effects = effects_.Get();
+  for (const scoped_refptr<ASP>& effect : *effects) {
+    effect->Process(data, &bytes, format_.sample_rate, format_.channels, format_.bits_per_sample);
+  }
+  return bytes;
+}
+
+void ASPManager::Flush(int filter) {
+  if (!IsNewest(filter)) return;
+  base::AutoLock hold(chain_lock_);
+  FlushLocked();
+}
+
+void ASPManager::FlushLocked() {
+  if (const auto sink = record_sink_.Get().lock()) sink->Flush();
+  if (const auto dsp = external_dsp_.Get()) dsp->Flush();
+  const auto effects = effects_.Get();
+  for (const scoped_refptr<ASP>& effect : *effects) effect->Reset();
+  spectrum_.Reset();
+}
+
+void ASPManager::Run(int filter, int64_t start_time) {
+  if (IsNewest(filter)) spectrum_.Run(start_time);
+}
+
+void ASPManager::Pause(int filter) {
+  if (IsNewest(filter)) spectrum_.Pause();
+}
+
+// ---- The one of this process
+
+scoped_refptr<ASPManager> GetASPManager() {
+  static std::mutex lock;
+  static base::WeakPtr<ASPManager> current;
+  std::lock_guard hold(lock);
+  scoped_refptr<ASPManager> manager = current.Lock();
+  if (!manager) {
+    manager = new ASPManager;
+    current = manager->GetWeakPtr();
+  }
+  return manager;
+}
+
+}  // namespace playcore

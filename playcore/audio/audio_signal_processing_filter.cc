@@ -1,0 +1,192 @@
+#include "playcore/audio/audio_signal_processing_filter.h"
+
+#include <algorithm>
+#include <cstring>
+#include <limits>
+
+namespace playcore {
+namespace {
+
+bool IsWaveAudio(const MediaType& type) {
+  return type.major_type == MEDIATYPE_Audio && type.format_type == FORMAT_WaveFormatEx;
+}
+
+bool IsSampleSubtype(const GUID& subtype) {
+  return subtype == MEDIASUBTYPE_PCM || subtype == MEDIASUBTYPE_IEEE_FLOAT;
+}
+
+int FrameSize(const WAVEFORMATEX& format) { return format.nChannels * format.wBitsPerSample / 8; }
+
+// The speakers of 3 to 6 channels.
+constexpr DWORD kChannelMasks[] = {0x7, 0x33, 0x37, 0x3F};
+
+REFERENCE_TIME StartOf(IMediaSample* sample) {
+  REFERENCE_TIME start, end;
+  return SUCCEEDED(sample->GetTime(&start, &end)) ? start : 0;
+}
+
+// In place; answers the new size.
+int NarrowFloats(BYTE* data, int bytes) {
+  const int count = bytes / static_cast<int>(sizeof(double));
+  for (int i = 0; i < count; ++i) {
+    double wide;
+    std::memcpy(&wide, data + i * sizeof(double), sizeof(wide));
+    const float narrow = static_cast<float>(wide);
+    std::memcpy(data + i * sizeof(float), &narrow, sizeof(narrow));
+  }
+  return count * static_cast<int>(sizeof(float));
+}
+
+}  // namespace
+
+AudioSignalProcessingFilter::AudioSignalProcessingFilter(scoped_refptr<ASPManager> manager)
+    : TransformFilter("AudioSignalProcessingFilter", nullptr, kClsid),
+      manager_(std::move(manager)),
+      index_(manager_->AddFilter()) {}
+
+// ---- Types
+
+HRESULT AudioSignalProcessingFilter::CheckInputType(const MediaType* type) {
+  if (!IsWaveAudio(*type) || !IsSampleSubtype(type->subtype)) return E_FAIL;
+  const WAVEFORMATEX* format = type->WaveFormat();
+  return format && FrameSize(*format) > 0 && format->nSamplesPerSec > 0 ? S_OK : E_FAIL;
+}
+
+HRESULT AudioSignalProcessingFilter::CheckTransform(const MediaType* in, const MediaType* out) {
+  const bool fits = CheckInputType(in) == S_OK && out->major_type == MEDIATYPE_Audio &&
+                    (out->subtype == GUID_NULL || IsSampleSubtype(out->subtype)) &&
+                    (out->format_type == GUID_NULL || out->format_type == FORMAT_WaveFormatEx);
+  return fits ? S_OK : S_FALSE;
+}
+
+HRESULT AudioSignalProcessingFilter::GetMediaType(int position, MediaType* out) {
+  if (position < 0) return E_INVALIDARG;
+  if (position > 0) return VFW_S_NO_MORE_ITEMS;
+  *out = input()->current_type();
+  auto* format = out->Format<WAVEFORMATEX>();
+  if (!format) return E_UNEXPECTED;
+  if (format->wBitsPerSample == 64) {
+    format->wBitsPerSample = 32;
+    format->nBlockAlign /= 2;
+    format->nAvgBytesPerSec /= 2;
+  }
+  auto* extensible = out->Format<WAVEFORMATEXTENSIBLE>();
+  if (extensible && format->wFormatTag == WAVE_FORMAT_EXTENSIBLE && format->cbSize == 22 &&
+      extensible->dwChannelMask == 0 && format->nChannels >= 3 && format->nChannels <= 6) {
+    extensible->dwChannelMask = kChannelMasks[format->nChannels - 3];
+  }
+  return S_OK;
+}
+
+HRESULT AudioSignalProcessingFilter::DecideBufferSize(IMemAllocator* allocator,
+                                                      AllocatorProperties* requested) {
+  const WAVEFORMATEX* format = output()->current_type().WaveFormat();
+  if (!format) return E_UNEXPECTED;
+  // A fifteenth of a second.
+  const int64_t size = int64_t{FrameSize(*format)} * std::max(format->nSamplesPerSec / 15, 1u);
+  if (size > std::numeric_limits<LONG>::max()) return E_INVALIDARG;
+  requested->count = std::max<LONG>(requested->count, 8);
+  requested->size = std::max(requested->size, static_cast<LONG>(size));
+  requested->align = std::max<LONG>(requested->align, 1);
+  requested->prefix = std::max<LONG>(requested->prefix, 0);
+  AllocatorProperties actual;
+  const HRESULT result = allocator->SetProperties(requested, &actual);
+  return FAILED(result) ? result : S_OK;
+}
+
+HRESULT AudioSignalProcessingFilter::CompleteConnect(PinDirection direction, IPin* partner) {
+  if (direction == PinDirection::kInput) {
+    wide_floats_ = input()->current_type().Format<WAVEFORMATEX>()->wBitsPerSample == 64;
+  }
+  return TransformFilter::CompleteConnect(direction, partner);
+}
+
+// ---- State
+
+HRESULT AudioSignalProcessingFilter::Pause() {
+  manager_->Pause(index_);
+  return TransformFilter::Pause();
+}
+
+HRESULT AudioSignalProcessingFilter::Run(REFERENCE_TIME start) {
+  manager_->Run(index_, start);
+  return TransformFilter::Run(start);
+}
+
+// ---- The stream
+
+HRESULT AudioSignalProcessingFilter::NewSegment(REFERENCE_TIME start, REFERENCE_TIME stop,
+                                                double rate) {
+  base_time_ = 0;
+  frames_ = 0;
+  scoped_refptr<IReferenceClock> clock;
+  GetSyncSource(clock.Receive());
+  manager_->NewSegment(index_, start, output()->current_type().WaveFormat(), std::move(clock));
+  return TransformFilter::NewSegment(start, stop, rate);
+}
+
+HRESULT AudioSignalProcessingFilter::EndFlush() {
+  manager_->Flush(index_);
+  return TransformFilter::EndFlush();
+}
+
+HRESULT AudioSignalProcessingFilter::Receive(IMediaSample* sample) {
+  BYTE* data = nullptr;
+  HRESULT result = sample->GetPointer(&data);
+  if (FAILED(result)) return result;
+  int remaining = sample->GetActualDataLength();
+  if (wide_floats_) remaining = NarrowFloats(data, remaining);
+
+  const bool jumps = !discontinuity_ && sample->IsDiscontinuity() == S_OK;
+  if (jumps) {
+    discontinuity_ = true;
+    frames_ = 0;
+  }
+  if (jumps || !base_time_) base_time_ = StartOf(sample);
+
+  while (remaining > 0 && result == S_OK) {
+    int taken = 0;
+    result = DeliverPiece(data, remaining, &taken);
+    data += taken;
+    remaining -= taken;
+  }
+  return result;
+}
+
+HRESULT AudioSignalProcessingFilter::DeliverPiece(const BYTE* data, int bytes, int* taken) {
+  scoped_refptr<IMediaSample> piece;
+  BYTE* target = nullptr;
+  HRESULT result = output()->GetDeliveryBuffer(piece.Receive());
+  if (SUCCEEDED(result)) result = piece->GetPointer(&target);
+  if (FAILED(result)) return result;
+
+  const int frame_size = FrameSize(*output()->current_type().Format<WAVEFORMATEX>());
+  const int half = (piece->GetSize() / 2 + frame_size - 1) / frame_size * frame_size;
+  *taken = std::min(bytes, half);
+  const REFERENCE_TIME start = TimeOf(frames_);
+  REFERENCE_TIME end = TimeOf(frames_ + *taken / frame_size);
+  if (end <= 0) {  // before the beginning of what is to be heard
+    frames_ += *taken / frame_size;
+    return S_OK;
+  }
+
+  std::memcpy(target, data, *taken);
+  piece->SetActualDataLength(*taken);
+  piece->SetTime(&start, &end);
+  piece->SetMediaTime(nullptr, nullptr);
+  piece->SetSyncPoint(TRUE);
+  piece->SetDiscontinuity(std::exchange(discontinuity_, false));
+  manager_->ProcessSample(index_, piece.get());
+
+  frames_ += piece->GetActualDataLength() / frame_size;
+  end = TimeOf(frames_);
+  piece->SetTime(&start, &end);
+  return output()->Deliver(piece.get());
+}
+
+REFERENCE_TIME AudioSignalProcessingFilter::TimeOf(int64_t frames) {
+  return *base_time_ +
+         frames * kUnitsPerSecond / output()->current_type().Format<WAVEFORMATEX>()->nSamplesPerSec;
+}
+
+}  // namespace playcore
