@@ -1,0 +1,54 @@
+// The first filter of every graph: offers a byte stream to the splitters.
+//
+// Its one output pin answers to IAsyncReader and, for readers that want the
+// stream itself, to the interfaces of the stream.
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "platform/graph/base_filter.h"
+#include "playcore/include/source_stream.h"
+
+namespace playcore {
+
+class MediaSourceOutputPin;
+class SourceStreamWrapper;
+
+class MediaSource : public base_classes_port::BaseFilter {
+ public:
+  // Makes the stream as a part of `outer` and returns its own_unknown(), null
+  // when there is no such stream.
+  using MakeStream = std::function<scoped_refptr<IUnknown>(IUnknown* outer)>;
+
+  // Null when no stream was made.
+  static scoped_refptr<MediaSource> Create(const MakeStream& make_stream);
+  ~MediaSource() override;
+
+  // Lives as long as the filter.
+  ISourceStream* stream();
+
+  // Ends the source for good, from any thread: a read that waits returns, later
+  // ones deliver nothing, and a host's stream is free for another source...
+  void CutOff();
+  // ...once this has waited for the last read to return.
+  void WaitForLastRead();
+
+  int GetPinCount() override { return 1; }
+  base_classes_port::BasePin* GetPin(int index) override;
+
+ private:
+  friend scoped_refptr<MediaSource> CreateMediaSourceFromStream(ISourceStream* stream);
+
+  MediaSource();
+
+  base::Lock lock_;
+  const std::unique_ptr<MediaSourceOutputPin> pin_;
+  SourceStreamWrapper* wrapper_ = nullptr;  // a part of the pin, for a host's stream
+};
+
+// Over a stream that belongs to the host, which sees its position move. Of the
+// interfaces of the stream only ISourceStream is passed on.
+scoped_refptr<MediaSource> CreateMediaSourceFromStream(ISourceStream* stream);
+
+}  // namespace playcore

@@ -1,0 +1,42 @@
+#include "playcore/sources/source_stream_wrapper.h"
+
+namespace playcore {
+
+void SourceStreamWrapper::CutOff() {
+  std::lock_guard hold(aborting_);
+  if (!cut_off_.exchange(true)) stream_->Abort();
+}
+
+HRESULT SourceStreamWrapper::Abort() {
+  std::lock_guard hold(aborting_);
+  return cut_off_ ? E_ABORT : stream_->Abort();
+}
+
+HRESULT SourceStreamWrapper::ClearAbort() {
+  std::lock_guard hold(aborting_);
+  return cut_off_ ? E_ABORT : stream_->ClearAbort();
+}
+
+HRESULT SourceStreamWrapper::GetSize(int64_t* size) {
+  return cut_off_ ? E_ABORT : stream_->GetSize(size);
+}
+
+HRESULT SourceStreamWrapper::GetPosition(int64_t* position) {
+  return cut_off_ ? E_ABORT : stream_->GetPosition(position);
+}
+
+HRESULT SourceStreamWrapper::IsEOF(bool* eof) {
+  return cut_off_ ? E_ABORT : stream_->IsEOF(eof);
+}
+
+HRESULT SourceStreamWrapper::Read(void* buffer, uint32_t length, uint32_t* read) {
+  std::lock_guard hold(reading_);
+  return cut_off_ ? E_ABORT : stream_->Read(buffer, length, read);
+}
+
+HRESULT SourceStreamWrapper::Seek(int64_t position) {
+  std::lock_guard hold(reading_);
+  return cut_off_ ? E_ABORT : stream_->Seek(position);
+}
+
+}  // namespace playcore
