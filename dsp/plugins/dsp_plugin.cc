@@ -1,5 +1,17 @@
 #include "dsp/include/dsp_plugin.h"
 
+#include "dsp/plugins/audio_effect_plugin.h"
+#include "platform/base/ref_counted.h"
+
+bool DSPPlugin::CreateAudioEffect(uint32_t effects, const wchar_t* impulse_response,
+                                  DSPPlugin** plugin) {
+  scoped_refptr<DSPPlugin> effect(
+      new dsp::AudioEffectPlugin(effects, impulse_response ? impulse_response : L""));
+  if (!effect->load()) return false;
+  *plugin = effect.Detach();
+  return true;
+}
+
 DSPPlugin::DSPPlugin() = default;
 DSPPlugin::~DSPPlugin() = default;
 

@@ -1,0 +1,98 @@
+// The built-in plug-in: a selection of this library's own effects, always in
+// the same order:
+//
+//   surround, bass, virtualiser, smart volume, equaliser, impulse response,
+//   limiters
+//
+// One lock guards it all, so that settings never change within a block.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "dsp/engine/bass_enhancer.h"
+#include "dsp/engine/smart_volume.h"
+#include "dsp/engine/surround.h"
+#include "dsp/engine/virtualizer.h"
+#include "dsp/include/dsp_plugin.h"
+#include "dsp/plugins/graphic_equalizer10.h"
+#include "dsp/plugins/limiter_bank.h"
+#include "platform/base/lock.h"
+
+namespace dsp {
+
+class OrvexIR;
+
+class AudioEffectPlugin : public DSPPlugin {
+ public:
+  enum Effect : uint32_t {
+    kSurround = 0x01,
+    kBass = 0x02,       // raises the system's volume while it is loaded
+    kBassTone = 0x04,   // the bass enhancer's tone curve, and other gains of smart volume
+    kSmartVolume = 0x08,
+    kEqualizer = 0x10,
+    kLimiters = 0x20,
+    kVirtualizer = 0x40,  // sets up equaliser and smart volume in its own way
+    kImpulseResponse = 0x80,  // raises the system's volume while it is loaded
+  };
+
+  AudioEffectPlugin(uint32_t effects, std::wstring impulse_response);
+  ~AudioEffectPlugin() override;
+
+  bool Config(HWND) override { return false; }
+  std::wstring GetName() override { return L"AudioEffect"; }
+  std::wstring GetDllPath() override { return {}; }
+
+  // Eleven floats in dB: preamplification and ten bands of the equaliser. False
+  // for anything else and without an equaliser.
+  bool SetPersistenceData(const void* data, int size) override;
+
+ protected:
+  void flush() override;
+  // False when the impulse response's file doesn't exist. A file that can't be
+  // read only leaves the convolution out.
+  bool load() override;
+  bool unLoad() override;
+  int process(void* data, int channels, int frames, int bits_per_sample,
+              int sample_rate) override;
+
+ private:
+  // Effects that want to be told of a new format remember the last one.
+  struct Format {
+    int rate = 0;
+    int channels = 0;
+    bool operator==(const Format&) const = default;
+  };
+
+  bool Has(uint32_t effects) const { return effects_ & effects; }
+  void CreateEffects();
+  void ApplySettings();
+  void ApplyVirtualizerPreset();
+
+  // Each returns the frames that it wrote.
+  int RunChain(float* samples, int frames, Format format);
+  int RunBass(float* samples, int frames, Format format);
+  int RunVirtualizer(float* samples, int frames, Format format);
+
+  base::Lock lock_;
+  const uint32_t effects_;
+  const std::wstring impulse_response_;
+
+  std::optional<Surround> surround_;
+  std::optional<BassEnhancer> bass_;
+  Format bass_format_;
+  bool volume_raised_for_bass_ = false;
+  std::optional<Virtualizer> virtualizer_;
+  Format virtualizer_format_;
+  bool virtualizer_ready_ = false;
+  std::optional<SmartVolume> smart_volume_;
+  std::optional<GraphicEqualizer10> equalizer_;
+  OrvexIR* convolution_ = nullptr;  // while loaded
+  std::optional<LimiterBank> limiters_;
+
+  std::vector<float> work_;
+};
+
+}  // namespace dsp
