@@ -81,13 +81,13 @@ class BaseFilter : public zenmo::Implements<IBaseFilter, IAMovieSetup> {
   const CLSID clsid_;
   std::atomic<LONG> pin_version_{1};
 
-  std::mutex clock_mutex_;  // the innermost lock, for the two below
+  std::atomic<IMediaEventSink*> sink_{nullptr};  // the graph; it tells when it goes
+
+  std::mutex mutex_;  // the innermost lock, for what follows
   scoped_refptr<IReferenceClock> clock_;
   REFERENCE_TIME start_ = 0;
-
   std::wstring name_;
-  IFilterGraph* graph_ = nullptr;            // both tell when they go
-  std::atomic<IMediaEventSink*> sink_ = nullptr;
+  IFilterGraph* graph_ = nullptr;
 };
 
 }  // namespace base_classes_port

@@ -30,7 +30,6 @@ class BaseInputPin : public zenmo::ImplementsOn<BasePin, IMemInputPin> {
   HRESULT CheckStreaming();
   bool IsFlushing() const { return flushing_; }
 
- protected:
   // What the connection uses; null before.
   IMemAllocator* allocator() const { return allocator_.get(); }
   bool read_only() const { return read_only_; }

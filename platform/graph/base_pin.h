@@ -78,9 +78,9 @@ class BasePin : public zenmo::Implements<IPin, IQualityControl> {
   base::Lock* filter_lock() const { return lock_; }
 
  private:
-  HRESULT TryOffers(IPin* source, IPin* receiver, const MediaType* wanted, HRESULT* result);
   HRESULT TryType(IPin* receiver, const MediaType& type);
-  HRESULT Accept(IPin* connector, const MediaType& type);
+  // The steps before the partner is told.
+  HRESULT Accept(IPin* partner, const MediaType& type);
   void Break();
 
   const std::string object_name_;

@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "common/unknown.h"
+#include "platform/base/thread.h"
 #include "platform/graph/interfaces.h"
 
 namespace base_classes_port {
@@ -20,6 +21,14 @@ class BaseReferenceClock : public zenmo::Implements<IReferenceClock> {
   HRESULT AdviseTime(REFERENCE_TIME base, REFERENCE_TIME stream, base::WaitableEvent* event,
                      intptr_t* cookie) override;
   HRESULT Unadvise(intptr_t cookie) override;
+
+ private:
+  void Serve(intptr_t cookie);
+
+  std::mutex mutex_;
+  std::map<intptr_t, base::WaitableEvent*> advices_;
+  intptr_t last_cookie_ = 0;
+  base::Thread thread_{"ReferenceClock"};
 };
 
 }  // namespace base_classes_port

@@ -74,22 +74,27 @@ class BaseRenderer : public BaseFilter {
  private:
   // Flushed or stopped: nothing of the stream is wanted any more.
   bool IsCancelled();
-  // Lets the streaming thread see a new state.
-  void StateChanged();
+  // S_OK when the filter runs and its clock has reached `time`; S_FALSE when
+  // the state has changed since `seen_phase_`, or the stream is cancelled.
+  HRESULT WaitUntil(REFERENCE_TIME time);
+  // Under the filter's lock: lets the streaming thread see the state.
+  void PublishState();
   void WaitForRendering() { base::AutoLock hold(render_lock_); }
 
-  base::Lock filter_lock_;
+  base::Lock lock_;
   // Held while a sample is rendered. It is taken inside the filter's lock.
   base::Lock render_lock_;
   std::unique_ptr<RendererInputPin> input_;
 
+  // The state and how often it has changed, in one number: a sample is
+  // scheduled once for each time that the filter runs.
+  std::atomic<int> phase_{0};
   base::WaitableEvent wake_{false, false};
-  std::atomic<int> state_changes_{0};
+  std::atomic<REFERENCE_TIME> last_end_{0};
+  std::atomic<bool> end_reported_{false};
   // The streaming thread's own.
-  int seen_state_ = 0;
+  int seen_phase_ = 0;
   REFERENCE_TIME due_ = 0;
-  REFERENCE_TIME last_end_ = 0;
-  bool end_reported_ = false;
 };
 
 class RendererInputPin : public BaseInputPin {

@@ -22,13 +22,15 @@ class TransInPlaceFilter : public TransformFilter {
   HRESULT Receive(IMediaSample* sample) override;
 
  protected:
-  std::unique_ptr<TransformInputPin> MakeInputPin() override;
   std::unique_ptr<TransformOutputPin> MakeOutputPin() override;
 
  private:
+  friend class InPlaceOutputPin;
   using TransformFilter::Transform;
 
   const bool modifies_data_;
+  // The output has buffers of its own.
+  bool copies_ = false;
 };
 
 }  // namespace base_classes_port

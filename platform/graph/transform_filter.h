@@ -72,6 +72,8 @@ class TransformFilter : public BaseFilter {
 
   // A delivery buffer with the times and flags of `sample`.
   HRESULT InitializeOutputSample(IMediaSample* sample, IMediaSample** out);
+  // Delivers or drops a sample as Transform has answered.
+  HRESULT FinishSample(HRESULT transformed, IMediaSample* out);
 
   base::Lock* streaming_lock() { return &streaming_lock_; }
 
@@ -83,7 +85,9 @@ class TransformFilter : public BaseFilter {
   friend class TransformInputPin;
   friend class TransformOutputPin;
 
-  base::Lock filter_lock_;
+  bool IsConnected();
+
+  base::Lock lock_;
   base::Lock streaming_lock_;
   std::unique_ptr<TransformInputPin> input_;
   std::unique_ptr<TransformOutputPin> output_;
