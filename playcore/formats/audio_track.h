@@ -6,14 +6,15 @@
 #include "playcore/formats/byte_buffer.h"
 #include "playcore/formats/track.h"
 
+namespace playcore {
+
 class AudioTrack : public Track {
  public:
   using Track::Track;
 
   int32_t GetKind() const override { return kAudio; }
   // Uses the codec's private data up. The codec ids "A_VORBIS", "A_VORBIS/OGG",
-  // "A_FLAC" and "Real" have layouts of their own; a type without the private
-  // data is always the last one.
+  // "A_FLAC" and "Real" have layouts of their own.
   void BuildMediaType() override;
 
   void SetCodecId(const std::string& id) { codec_id = id; }
@@ -29,3 +30,5 @@ class AudioTrack : public Track {
   int32_t format_tag = 0;
   ByteBuffer codec_private;
 };
+
+}  // namespace playcore

@@ -7,6 +7,8 @@
 
 #include "platform/win32/unknown.h"
 
+namespace playcore {
+
 // Called on the splitter's threads: implementations only post.
 struct IBufferingEventListener : IUnknown {
   virtual void BufferingStarted() = 0;
@@ -93,3 +95,5 @@ class BufferingControl : public IBufferingControl {
   std::atomic<int32_t> stalls_{0};
   std::atomic<int32_t> reference_stream_{1};
 };
+
+}  // namespace playcore

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <memory>
 
+namespace playcore {
+
 class ByteBuffer {
  public:
   ByteBuffer() = default;
@@ -33,3 +35,5 @@ class ByteBuffer {
   int32_t written_ = 0;
   int32_t read_ = 0;
 };
+
+}  // namespace playcore

@@ -14,6 +14,8 @@
 #include "playcore/formats/track.h"
 #include "playcore/include/source_stream.h"
 
+namespace playcore {
+
 // Owned by one splitter, or by the probe of media information. One thread uses
 // it at a time: the one that connects, then the demultiplexing thread. Only
 // `duration` may be read by any.
@@ -57,3 +59,5 @@ class MediaContainer {
   bool durationKnown = true;
   int32_t bitRate = 1;  // bits per second
 };
+
+}  // namespace playcore

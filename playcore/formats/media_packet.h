@@ -8,6 +8,8 @@
 #include "platform/base/ref_counted.h"
 #include "playcore/formats/byte_buffer.h"
 
+namespace playcore {
+
 // Made on the demultiplexing thread, released on a delivery thread. Times are
 // in units of 100 ns.
 class MediaPacket : public base::RefCountedThreadSafe<MediaPacket> {
@@ -36,3 +38,5 @@ class MediaPacket : public base::RefCountedThreadSafe<MediaPacket> {
 
 // Containers append, splitters take from the front.
 using PacketList = std::list<scoped_refptr<MediaPacket>>;
+
+}  // namespace playcore

@@ -3,6 +3,8 @@
 
 #include "platform/win32/unknown.h"
 
+namespace playcore {
+
 // Whether a splitter insists that the data begins in its format.
 struct IMediaTypeDetecting : IUnknown {
   static constexpr IID kIid = GUID::Parse("93F59C44-AFFC-430D-944D-3C900CEE3F02");
@@ -30,3 +32,5 @@ struct ISyncMediaDataPusher : IUnknown {
  protected:
   ~ISyncMediaDataPusher() = default;
 };
+
+}  // namespace playcore

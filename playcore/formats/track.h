@@ -8,6 +8,8 @@
 #include "platform/base/ref_counted.h"
 #include "platform/graph/media_type.h"
 
+namespace playcore {
+
 // A container fills the fields, calls BuildMediaType once, and hands the track
 // out. The thread that connects the splitter is the only one that uses it.
 class Track : public base::RefCounted<Track> {
@@ -28,3 +30,5 @@ class Track : public base::RefCounted<Track> {
   friend class base::RefCounted<Track>;
   virtual ~Track() = default;
 };
+
+}  // namespace playcore

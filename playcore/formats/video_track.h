@@ -6,6 +6,8 @@
 #include "playcore/formats/byte_buffer.h"
 #include "playcore/formats/track.h"
 
+namespace playcore {
+
 class VideoTrack : public Track {
  public:
   using Track::Track;
@@ -32,3 +34,5 @@ class VideoTrack : public Track {
   ByteBuffer codec_private;
   std::string fourcc;
 };
+
+}  // namespace playcore
