@@ -1,0 +1,23 @@
+#include "playcore/audio/output/sample_convert.h"
+
+#include "playcore/common/pcm_conversion.h"
+
+namespace playcore {
+
+int SampleConvert::BytesPerSample() const {
+  return format_ == kFloat ? 4 : format_ == kNone ? 1 : format_;
+}
+
+const void* SampleConvert::Convert(const void* source, int bytes, int source_bits,
+                                   bool source_float, int* samples) {
+  if (format_ == kNone || !source || bytes <= 0 || !IsSupportedSampleBits(source_bits)) {
+    return nullptr;
+  }
+  *samples = bytes / (source_bits / 8);
+  char* converted = converted_.Reserve(*samples * BytesPerSample());
+  ConvertPcmSamples(source, *samples, source_bits, source_float, converted, 8 * BytesPerSample(),
+                    format_ == kFloat);
+  return converted;
+}
+
+}  // namespace playcore
