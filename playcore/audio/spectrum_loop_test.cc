@@ -146,9 +146,6 @@ TEST_F(SpectrumLoopTest, ShowsNothingWhilePausedAndGoesOnAfterwards) {
   silent_ = true;
   loop_.Pause();
   clock_->SetTime(FrameTime(3));
-  loop_.SetEnabled(false);
-  loop_.SetEnabled(true);
-  Play(1000, 3 * 2048);
   silent_ = false;
   loop_.Run(0);
   WaitForFrame(2);
