@@ -1,23 +1,10 @@
 #include "dsp/engine/bass_enhancer.h"
 
 #include <algorithm>
-#include <new>
 
 #include "dsp/engine/pcm16.h"
 
 namespace dsp {
-
-BassEnhancer::OwnedBundle::OwnedBundle() {
-  const BundleInstanceParams params{.max_block = kBlock};
-  BundleMemoryTable table;
-  FxBundle::GetMemoryTable(params, &table);
-  for (size_t i = 0; i < regions.size(); ++i) {
-    if (table.regions[i].size == 0) continue;
-    regions[i] = std::make_unique<std::byte[]>(table.regions[i].size);
-    table.regions[i].base = regions[i].get();
-  }
-  FxBundle::Create(table, params, &bundle);
-}
 
 BassEnhancer::BassEnhancer() : tone_curves_{BassToneCurve(rate_), BassToneCurve(rate_)} {
   loudness_gain_.SetRatio(3);
@@ -26,15 +13,15 @@ BassEnhancer::BassEnhancer() : tone_curves_{BassToneCurve(rate_), BassToneCurve(
 }
 
 void BassEnhancer::SendConfig() {
-  fixed_point_.bundle->SetConfig({.operating_mode = 1,
-                                  .rate_index = rate_ == 44100 ? 7 : 8,
-                                  .source_format = BundleConfig::kStereo,
-                                  .speaker_type = 1,
-                                  .virtualiser_reverb_level = 0,
-                                  .bass_mode = 1,
-                                  .bass_effect_level = 15,
-                                  .bass_centre_index = centre_index_,
-                                  .spectrum_decay = 0});
+  bundle_->SetConfig({.operating_mode = 1,
+                      .rate_index = rate_ == 44100 ? 7 : 8,
+                      .source_format = BundleConfig::kStereo,
+                      .speaker_type = 1,
+                      .virtualiser_reverb_level = 0,
+                      .bass_mode = 1,
+                      .bass_effect_level = 15,
+                      .bass_centre_index = centre_index_,
+                      .spectrum_decay = 0});
 }
 
 void BassEnhancer::DesignLowPass() {
@@ -78,7 +65,7 @@ void BassEnhancer::EnhanceBass(float* block) {
   std::array<int16_t, 2 * kBlock> pcm;
   std::transform(block, block + pcm.size(), pcm.begin(),
                  [=](float sample) { return ToPcm16(dry_gain * sample); });
-  fixed_point_.bundle->Process(pcm.data(), pcm.data(), kBlock);
+  bundle_->Process(pcm.data(), pcm.data(), kBlock);
   std::transform(pcm.begin(), pcm.end(), block, ToFloat);
 }
 

@@ -10,13 +10,11 @@
 #pragma once
 
 #include <array>
-#include <cstddef>
-#include <memory>
 
 #include "dsp/engine/auto_gain_control.h"
 #include "dsp/engine/bass_tone_curve.h"
 #include "dsp/engine/biquad_filter.h"
-#include "dsp/engine/bundle/fx_bundle.h"
+#include "dsp/engine/bundle/owned_bundle.h"
 #include "dsp/engine/peak_limiter.h"
 #include "dsp/engine/sample_fifo.h"
 
@@ -46,14 +44,6 @@ class BassEnhancer {
  private:
   static constexpr int kBlock = 1024;
 
-  // The bundle lives in memory of its owner.
-  struct OwnedBundle {
-    OwnedBundle();
-
-    std::array<std::unique_ptr<std::byte[]>, 4> regions;
-    FxBundle* bundle = nullptr;
-  };
-
   void SendConfig();
   void DesignLowPass();
 
@@ -70,7 +60,7 @@ class BassEnhancer {
   SampleFifo input_{2};
   SampleFifo output_{2};
   AutoGainControl loudness_gain_;
-  OwnedBundle fixed_point_;
+  OwnedBundle bundle_{{.max_block = kBlock}};
   BiquadFilter<float> low_pass_;
   std::array<BassToneCurve, 2> tone_curves_;
   std::array<PeakLimiter, 2> limiters_;

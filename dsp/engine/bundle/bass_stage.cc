@@ -12,7 +12,7 @@ namespace dsp {
 namespace {
 
 constexpr int kExtraBits = 10;
-constexpr int32_t kPeakTarget = 33170337;        // just below full scale
+constexpr int32_t kPeakTarget = 33170337;         // just below full scale
 constexpr int32_t kVolumeTarget = 32767 * 65536;  // 0 dB
 
 // By rate index.
@@ -27,7 +27,7 @@ int32_t MultiplyHigh(int32_t factor, int32_t value) {
 
 }  // namespace
 
-BassStage::Coefficients BassStage::DesignBandPass(int rate_index, int centre_index) {
+BandPass BassStage::DesignBand(int rate_index, int centre_index) {
   constexpr double kFrequency[] = {55, 66, 78, 90};
   constexpr double kQ[] = {2.3, 2.0, 1.6, 1.3};
   const double kPeak = std::pow(10, -0.1 / 20);
@@ -44,24 +44,12 @@ int32_t BassStage::MaximumGain(int decibels) {
 }
 
 void BassStage::Configure(const Params& params) {
-  *coefficients_ = DesignBandPass(params.rate_index, params.centre_index);
+  *band_ = DesignBand(params.rate_index, params.centre_index);
   maximum_gain_ = MaximumGain(params.effect_level + (params.high_pass ? 3 : 0));
   attack_ = kAttack[params.rate_index];
   decay_ = kDecay[params.rate_index];
   volume_pace_ = kVolumePace[params.rate_index];
   fade_.Switch(params.on, params.rate_index);
-}
-
-int32_t BassStage::BandPass(int32_t x) {
-  State& s = *state_;
-  const Coefficients& c = *coefficients_;
-  auto multiply = [](int32_t a, int32_t b) { return static_cast<int32_t>(int64_t{a} * b >> 30); };
-  int32_t y = multiply(c.a0, x - s.x2) + multiply(c.b2, s.y2) + multiply(c.b1, s.y1);
-  s.x2 = s.x1;
-  s.x1 = x;
-  s.y2 = s.y1;
-  s.y1 = y;
-  return y;
 }
 
 void BassStage::FollowPeak(int32_t peak) {
@@ -81,7 +69,8 @@ void BassStage::Process(int16_t* samples, int frames, int16_t* scratch) {
   for (int i = 0; i < 2 * frames; i += 2) {
     int32_t left = samples[i] << kExtraBits;
     int32_t right = samples[i + 1] << kExtraBits;
-    int32_t bass = MultiplyHigh(state_->gain, BandPass((left >> 1) + (right >> 1))) << 4;
+    int32_t bass = band_->Process(state_->band, (left >> 1) + (right >> 1));
+    bass = MultiplyHigh(state_->gain, bass) << 4;
     left = MultiplyHigh(state_->volume, left + bass) << 1;
     right = MultiplyHigh(state_->volume, right + bass) << 1;
     FollowPeak(std::max(std::abs(left), std::abs(right)));

@@ -7,6 +7,7 @@
 
 #include <cstdint>
 
+#include "dsp/engine/bundle/band_pass.h"
 #include "dsp/engine/bundle/bundle_memory.h"
 #include "dsp/engine/bundle/stage_fade.h"
 
@@ -22,17 +23,12 @@ class BassStage {
     bool high_pass;    // raises the boost by 3 dB
   };
 
-  // A band-pass in Q30: y = a0 (x - x2) + b1 y1 + b2 y2.
-  struct Coefficients {
-    int32_t a0, b2, b1;
-  };
-  static Coefficients DesignBandPass(int rate_index, int centre_index);
+  static BandPass DesignBand(int rate_index, int centre_index);
   // What the band gains beyond its own level, in Q28.
   static int32_t MaximumGain(int decibels);
 
   explicit BassStage(BundleMemory& memory)
-      : state_(memory.persistent.Take<State>()),
-        coefficients_(memory.coefficients.Take<Coefficients>()) {}
+      : state_(memory.persistent.Take<State>()), band_(memory.coefficients.Take<BandPass>()) {}
 
   void Configure(const Params& params);
 
@@ -42,16 +38,15 @@ class BassStage {
  private:
   // Samples carry 10 more bits than outside.
   struct State {
-    int32_t x1, x2, y1, y2;
+    BandPass::State band;
     int32_t gain;    // of the band, Q28
     int32_t volume;  // of the mixture, Q31
   };
 
-  int32_t BandPass(int32_t x);
   void FollowPeak(int32_t peak);
 
   State* state_;
-  Coefficients* coefficients_;
+  BandPass* band_;
   StageFade fade_;
   int32_t maximum_gain_ = 0;
   int32_t attack_ = 0;  // Q15, by sample

@@ -8,7 +8,7 @@ namespace dsp {
 
 enum class BundleResult {
   kOk = 0,
-  kUnaligned = 1,      // a buffer doesn't begin at a multiple of 4 bytes
+  kUnaligned = 1,  // a buffer doesn't begin at a multiple of 4 bytes
   kNullPointer = 2,
   kOutOfRange = 3,
   kBadFrameCount = 4,  // unmanaged mode takes multiples of 4
@@ -25,15 +25,15 @@ struct BundleInstanceParams {
   enum BufferMode : int32_t { kManaged, kUnmanaged };
 
   BufferMode buffer_mode = kManaged;
-  uint16_t max_block = 1024;       // frames; 16 to 8191 managed, to 4096 unmanaged
+  uint16_t max_block = 1024;         // frames; 16 to 8191 managed, to 4096 unmanaged
   uint16_t max_equaliser_bands = 0;  // to 32
   int32_t spectrum_capable = 0;
 };
 
 struct EqBand {
-  int16_t gain;         // dB, -15 to 15
-  uint16_t frequency;   // Hz, 20 to 24000
-  uint16_t q;           // times 100, 25 to 1200
+  int16_t gain;        // dB, -15 to 15
+  uint16_t frequency;  // Hz, 20 to 24000
+  uint16_t q;          // times 100, 25 to 1200
 };
 
 // What runs, and how. Modes are 0 (off) or 1 (on).
@@ -48,9 +48,9 @@ struct BundleConfig {
   int32_t source_format = kMono;
   int32_t speaker_type = 0;  // 0 or 1; changes nothing in the sound
   int32_t virtualiser_mode = 0;
-  int32_t virtualiser_type = 0;           // only 0
+  int32_t virtualiser_type = 0;            // only 0
   int32_t virtualiser_reverb_level = 100;  // percent
-  int32_t virtualiser_effect_level = 0;   // to 32767
+  int32_t virtualiser_effect_level = 0;    // to 32767
   int32_t equaliser_mode = 0;
   int32_t band_count = 0;
   const EqBand* bands = nullptr;

@@ -19,8 +19,8 @@ struct BundleMemoryTable {
     RegionType type = kInstance;
     void* base = nullptr;
   };
-  std::array<Region, 4> regions{{{0, kInstance}, {0, kPersistent}, {0, kCoefficients},
-                                 {0, kScratch}}};
+  std::array<Region, 4> regions{
+      {{0, kInstance}, {0, kPersistent}, {0, kCoefficients}, {0, kScratch}}};
 };
 
 // Hands out the parts of one region, one after the other. Without a base it
@@ -42,9 +42,7 @@ class BundleRegion {
   }
 
   // With room for aligning the base.
-  uint32_t size() const {
-    return used_ ? static_cast<uint32_t>(used_ + kAlignment - 1) : 0;
-  }
+  uint32_t size() const { return used_ ? static_cast<uint32_t>(used_ + kAlignment - 1) : 0; }
 
  private:
   static constexpr size_t kAlignment = alignof(void*);

@@ -43,6 +43,9 @@ class FxBundle {
   // Forgets everything heard; the settings stay.
   void Clear();
 
+  // Null unless the bundle was created capable of it.
+  SpectrumAnalyser* spectrum() { return sound_.chain.spectrum(); }
+
  private:
   // All that Clear renews.
   struct Sound {
