@@ -1,0 +1,40 @@
+// What the host sets for the lyrics library.
+#pragma once
+
+#include <string>
+
+#include "platform/base/time.h"
+
+namespace lyric {
+
+// From any thread. A value counts from the next request that reads it. Without
+// their URLs lyrics are neither searched for nor downloaded.
+class ILyricConfigManager {
+ public:
+  virtual void SetSearchUrl(const std::string& url) = 0;
+  virtual std::string GetSearchUrl() = 0;
+  virtual void SetDownloadUrl(const std::string& url) = 0;
+  virtual std::string GetDownloadUrl() = 0;
+  // Where downloaded lyrics go, and whose KRC files are found by themselves.
+  virtual void SetLyricFolder(const std::wstring& folder) = 0;
+  virtual std::wstring GetLyricFolder() = 0;
+  // For how long after its last use a lyric is taken without asking the service
+  // for a newer one. 2 days.
+  virtual void SetPeriod1(const base::TimeDelta& period) = 0;
+  // How often the index looks whether a file is still there. 60 days.
+  virtual void SetPeriod2(const base::TimeDelta& period) = 0;
+  // Who asks for song languages.
+  virtual void SetAppId(int id) = 0;
+  virtual void SetClientVersion(int version) = 0;
+  virtual void SetMid(const std::string& mid) = 0;
+  // For how long a song language is taken without asking again. 180 days.
+  virtual void SetPeriod3(const base::TimeDelta& period) = 0;
+  virtual void SetSongLanguageUrl(const std::string& url) = 0;
+  // Read once, by the first request for a comment count.
+  virtual void SetCommentUrl(const std::string& url) = 0;
+  // Signs the requests for song languages.
+  virtual void SetSongLanguageKey(const std::string& key) = 0;
+  virtual ~ILyricConfigManager() = default;
+};
+
+}  // namespace lyric
