@@ -1,0 +1,415 @@
+#include "playcore/engine/async_playback_control.h"
+
+#include <algorithm>
+
+#include "playcore/audio/asp_manager.h"
+#include "playcore/common/media_error_reporter.h"
+#include "playcore/common/structured_exception.h"
+#include "playcore/engine/create_media_source.h"
+
+namespace playcore {
+namespace {
+
+enum EngineError { kGeneral = 0, kUnrecognized = 1 };
+
+ErrorModule* Errors() {
+  static ErrorModule module("Async Playback Control",
+                            {{kGeneral, {3, kGeneralError, "General error"}},
+                             {kUnrecognized, {3, kUnrecognizedMedia, "Unrecognized media"}}});
+  return &module;
+}
+
+scoped_refptr<MediaSource> CreateSource(const OpenRequest& request) {
+  if (!request.path.empty()) return CreateMediaSourceFromPath(base::FilePath(request.path));
+  return CreateMediaSourceFromStream(request.stream.get());
+}
+
+}  // namespace
+
+AsyncPlaybackControl::AsyncPlaybackControl(PlaybackEvents* events) : events_(events) {
+  base::Thread::Options options;
+  options.message_loop_type = base::MessageLoop::TYPE_UI;
+  if (thread_.StartWithOptions(options)) runner_ = thread_.task_runner();
+}
+
+AsyncPlaybackControl::~AsyncPlaybackControl() {
+  if (IsRunning()) Stop();
+  thread_.Stop();
+}
+
+void AsyncPlaybackControl::Post(const tracked_objects::Location& from_here, base::Closure task) {
+  runner_->PostTask(from_here, task);
+}
+
+// ---- Opening
+
+void AsyncPlaybackControl::Open(const OpenRequest& request) {
+  scoped_refptr<MediaSource> source = CreateSource(request);
+  {
+    base::AutoLock hold(lock_);
+    source_ = source;
+  }
+  ++pending_opens_;
+  Post(FROM_HERE, [this, source, start = request.start, end = request.end,
+                   cookie = request.cookie] { OpenTask(source.get(), start, end, cookie); });
+}
+
+void AsyncPlaybackControl::OpenTask(MediaSource* source, int64_t start, int64_t end,
+                                    intptr_t cookie) {
+  if (--pending_opens_ > 0) return;  // a later open waits
+  cookie_ = cookie;
+  {
+    base::AutoLock hold(lock_);
+    buffered_size_ = 0;
+  }
+  Emit(PlaybackState::kOpening);
+  HRESULT result = E_FAIL;
+  try {
+    result = OpenGraph(source, start, end);
+  } catch (const StructuredException& fault) {
+    ReportException(fault);
+  }
+  if (FAILED(result)) OnOpenFailed(result);
+}
+
+HRESULT AsyncPlaybackControl::OpenGraph(MediaSource* source, int64_t start, int64_t end) {
+  // The host may open a stream again that a stop has aborted.
+  if (source) source->stream()->ClearAbort();
+  HRESULT result = control_.Open(source);
+  if (FAILED(result)) return result;
+  if (end <= 0) end = -1;
+  if (start != 0 || end > 0) {
+    result = control_.SetEnd(end);
+    if (SUCCEEDED(result)) result = control_.Seek(start);
+    if (FAILED(result)) return result;
+  }
+  notifier_ = MediaEventNotifier::Create(
+      control_.graph(), runner_, [this](LONG code, intptr_t param1, intptr_t param2) {
+        return HandleMediaEvent(code, param1, param2);
+      });
+  if (!notifier_) return E_FAIL;
+
+  scoped_refptr<IBufferingControl> buffering = control_.GetBufferingControl();
+  if (buffering) buffering->SetListener(this);
+  std::optional<int> track;
+  {
+    base::AutoLock hold(lock_);
+    opened_ = {control_.play_info(), start, end, control_.seeking(), buffering};
+    track = track_.TrackAtOpen();
+  }
+  ApplyVolume();
+  control_.SetBalance(balance_);
+  if (track) control_.SelectAudioTrack(*track);
+
+  Emit(PlaybackState::kOpened);
+  control_.Pause();
+  paused_ = true;
+  buffering_ = false;
+  return S_OK;
+}
+
+void AsyncPlaybackControl::OnOpenFailed(HRESULT result) {
+  ResetPlaybackState();
+  control_.Stop();
+  auto value = static_cast<uint32_t>(result);
+  if (result == VFW_E_UNKNOWN_FILE_TYPE) {
+    Errors()->Report(cookie_, kUnrecognized, value);
+  } else {
+    Errors()->Report(cookie_, kGeneral, value);
+    if (auto listener = error_listener()) listener->OnOpenFailure(cookie_, result);
+  }
+  Emit(PlaybackState::kStopped);
+}
+
+void AsyncPlaybackControl::ResetPlaybackState() {
+  progress_timer_.Stop();
+  buffering_timer_.Stop();
+  notifier_ = nullptr;
+  Opened closed;
+  {
+    base::AutoLock hold(lock_);
+    closed.info = opened_.info;
+    std::swap(opened_, closed);
+  }
+}
+
+// ---- Playing
+
+void AsyncPlaybackControl::Play() {
+  Post(FROM_HERE, [this] { PlayTask(); });
+}
+
+void AsyncPlaybackControl::PlayTask() {
+  paused_ = false;
+  if (buffering_) {
+    Emit(PlaybackState::kPlaying);  // the graph runs when enough has arrived
+  } else if (SUCCEEDED(control_.Run())) {
+    Emit(PlaybackState::kPlaying);
+    RestartProgressTimer();
+  }
+}
+
+void AsyncPlaybackControl::Pause() {
+  Post(FROM_HERE, [this] { PauseTask(); });
+}
+
+void AsyncPlaybackControl::PauseTask() {
+  paused_ = true;
+  if (buffering_ || SUCCEEDED(control_.Pause())) Emit(PlaybackState::kPaused);
+  progress_timer_.Stop();
+}
+
+void AsyncPlaybackControl::Stop() {
+  scoped_refptr<MediaSource> source;
+  {
+    base::AutoLock hold(lock_);
+    std::swap(source, source_);
+  }
+  if (source) source->CutOff();
+  Post(FROM_HERE, [this, source] { StopTask(source.get()); });
+}
+
+void AsyncPlaybackControl::StopTask(MediaSource* source) {
+  ResetPlaybackState();
+  control_.Stop();
+  if (source) source->WaitForLastRead();
+  Emit(PlaybackState::kStopped);
+}
+
+void AsyncPlaybackControl::Seek(int64_t position) {
+  Post(FROM_HERE, [this, position] { SeekTask(position); });
+}
+
+void AsyncPlaybackControl::SeekTask(int64_t position) {
+  control_.Seek(opened_.start + position);
+  int64_t reached = 0;
+  if (SUCCEEDED(control_.GetPosition(&reached))) {
+    Notify(PlaybackNotification::kPosition, reached - opened_.start);
+  }
+}
+
+void AsyncPlaybackControl::FlushPendingAudioData() {
+  Post(FROM_HERE, [this] { FlushPendingAudioDataTask(); });
+}
+
+void AsyncPlaybackControl::FlushPendingAudioDataTask() {
+  int64_t position = -1;
+  if (SUCCEEDED(control_.GetPosition(&position)) && position >= 0) control_.Seek(position);
+}
+
+// ---- Sound
+
+void AsyncPlaybackControl::SetVolume(int volume) {
+  volume_ = volume;
+  if (!muted_) events_->OnVolumeLevel(volume);
+  Post(FROM_HERE, [this] { ApplyVolume(); });
+}
+
+void AsyncPlaybackControl::SetMute(bool muted) {
+  muted_ = muted;
+  events_->OnVolumeLevel(muted ? 0 : volume_.load());
+  Post(FROM_HERE, [this] { ApplyVolume(); });
+}
+
+// The renderer takes what is below 100; above it others amplify.
+void AsyncPlaybackControl::ApplyVolume() {
+  control_.SetVolume(muted_ ? 0 : std::min(volume_.load(), 100));
+}
+
+void AsyncPlaybackControl::SetBalance(int balance) {
+  balance_ = balance;
+  Post(FROM_HERE, [this] { control_.SetBalance(balance_); });
+}
+
+void AsyncPlaybackControl::SetPitch(int pitch) { pitch_ = std::clamp(pitch, -100, 100); }
+
+void AsyncPlaybackControl::SetTrackMode(int mode) {
+  base::AutoLock hold(lock_);
+  track_.SetMode(mode);
+}
+
+void AsyncPlaybackControl::SelectAudioTrack(int track) {
+  int graph_track;
+  {
+    base::AutoLock hold(lock_);
+    track_.Select(track);
+    graph_track = track_.GraphTrack();
+  }
+  Post(FROM_HERE, [this, graph_track] { control_.SelectAudioTrack(graph_track); });
+}
+
+void AsyncPlaybackControl::StartRecording(const std::wstring& path, int64_t max_duration,
+                                          scoped_refptr<IUnknown> events, int format, int id) {
+  Post(FROM_HERE, [=] {
+    GetASPManager()->StartRecording(path, max_duration, events.get(), format, id);
+  });
+}
+
+void AsyncPlaybackControl::StopRecording(int id) {
+  Post(FROM_HERE, [id] { GetASPManager()->StopRecording(id); });
+}
+
+// ---- What the host asks for
+
+void AsyncPlaybackControl::GetPlayInfo(PlayInfo* info) {
+  Opened opened;
+  {
+    base::AutoLock hold(lock_);
+    opened = opened_;
+  }
+  *info = opened.info;
+  if (opened.end > 0) {
+    info->duration = opened.end - opened.start;
+  } else if (opened.buffering) {
+    info->duration = opened.buffering->GetTotalDuration();
+  } else if (opened.seeking) {
+    opened.seeking->GetDuration(&info->duration);
+  }
+}
+
+int64_t AsyncPlaybackControl::GetBufferedSize() const {
+  base::AutoLock hold(lock_);
+  return buffered_size_;
+}
+
+void AsyncPlaybackControl::SetErrorListener(scoped_refptr<IMediaErrorEventSink> listener) {
+  base::AutoLock hold(lock_);
+  std::swap(error_listener_, listener);
+}
+
+scoped_refptr<IMediaErrorEventSink> AsyncPlaybackControl::error_listener() const {
+  base::AutoLock hold(lock_);
+  return error_listener_;
+}
+
+// ---- Events of the graph
+
+bool AsyncPlaybackControl::HandleMediaEvent(LONG code, intptr_t param1, intptr_t param2) {
+  switch (code) {
+    case EC_COMPLETE:
+      ResetPlaybackState();
+      control_.Stop();
+      Emit(PlaybackState::kEnded);
+      return false;
+    case EC_USERABORT:
+    case EC_ERRORABORT:
+    case EC_SNDDEV_OUT_ERROR:
+      GiveUp(code, param1, param2);
+      return false;
+    default:
+      return true;
+  }
+}
+
+void AsyncPlaybackControl::GiveUp(LONG code, intptr_t param1, intptr_t param2) {
+  ResetPlaybackState();
+  control_.Stop();
+  Errors()->Report(cookie_, kGeneral, static_cast<uint32_t>(code), 1);
+  if (auto listener = error_listener()) {
+    listener->OnPlaybackFailure(cookie_, code, param1, param2);
+  }
+}
+
+// ---- Progress
+
+void AsyncPlaybackControl::RestartProgressTimer() {
+  progress_timer_.Start(FROM_HERE, base::TimeDelta::FromMilliseconds(50),
+                        [this] { OnProgressTimer(); });
+}
+
+void AsyncPlaybackControl::OnProgressTimer() {
+  int64_t position = 0;
+  if (FAILED(control_.GetPosition(&position))) return;
+  if (opened_.buffering) {
+    int64_t buffered = opened_.buffering->GetBufferedDuration();
+    base::AutoLock hold(lock_);
+    buffered_size_ = buffered;
+  }
+  if (awaiting_first_position_) {
+    awaiting_first_position_ = false;
+    position_before_moving_ = position;
+  }
+  if (position_before_moving_ >= 0 && position != position_before_moving_) {
+    position_before_moving_ = -1;
+    Emit(PlaybackState::kPlaying);
+  }
+  Notify(PlaybackNotification::kPosition, position - opened_.start);
+  CheckDuration();
+}
+
+// About every two seconds, and once for the whole process: a second medium of
+// the same duration isn't told.
+void AsyncPlaybackControl::CheckDuration() {
+  static std::atomic<int> ticks{0};
+  static std::atomic<int64_t> known_duration{0};
+  if (++ticks <= 40) return;
+  ticks = 0;
+  int64_t duration = 0;
+  if (!control_.seeking() || FAILED(control_.seeking()->GetDuration(&duration))) return;
+  if (known_duration.exchange(duration) != duration) {
+    Notify(PlaybackNotification::kDuration, duration);
+  }
+}
+
+// ---- Waiting for data
+
+HRESULT AsyncPlaybackControl::QueryInterface(REFIID iid, void** out) {
+  if (!out) return E_POINTER;
+  *out = nullptr;
+  return E_NOINTERFACE;
+}
+
+void AsyncPlaybackControl::BufferingStarted() {
+  Post(FROM_HERE, [this] { BufferingStartedTask(); });
+}
+
+void AsyncPlaybackControl::BufferingStopped() {
+  Post(FROM_HERE, [this] { BufferingStoppedTask(); });
+}
+
+void AsyncPlaybackControl::BufferingStartedTask() {
+  bool has_source;
+  {
+    base::AutoLock hold(lock_);
+    has_source = source_ != nullptr;
+  }
+  if (!opened_.buffering || !has_source) {
+    Emit(PlaybackState::kBufferingDone);
+    buffering_ = false;
+    return;
+  }
+  control_.Pause();
+  highest_percent_ = 0;
+  buffering_ = true;
+  awaiting_first_position_ = true;
+  progress_timer_.Stop();
+  buffering_timer_.Start(FROM_HERE, base::TimeDelta::FromMilliseconds(100),
+                         [this] { OnBufferingTimer(); });
+}
+
+void AsyncPlaybackControl::OnBufferingTimer() {
+  if (!opened_.buffering) {
+    buffering_timer_.Stop();
+    return;
+  }
+  int64_t target = opened_.buffering->GetBufferingDuration();
+  if (target <= 0) return;
+  int64_t percent = opened_.buffering->GetBufferedDuration() * 100 / target;
+  if (percent >= 100) return;  // the splitter tells the end of the wait
+  highest_percent_ = std::max(highest_percent_, percent);
+  Notify(PlaybackNotification::kBufferingPercent, highest_percent_);
+}
+
+void AsyncPlaybackControl::BufferingStoppedTask() {
+  if (!buffering_) return;
+  buffering_ = false;
+  buffering_timer_.Stop();
+  if (paused_) {
+    Emit(PlaybackState::kBufferingDone);
+  } else {
+    control_.Run();
+    RestartProgressTimer();  // which tells when the sound moves on
+  }
+}
+
+}  // namespace playcore

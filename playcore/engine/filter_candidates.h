@@ -1,0 +1,34 @@
+// Which filters the graph builder tries, and in which order.
+//
+// The splitters' order is the order of the formats: the first one that accepts
+// the bytes wins. A new splitter or decoder is a row in the table of its kind.
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "platform/graph/interfaces.h"
+
+namespace playcore {
+
+class AudioOutputDeviceList;
+
+// Null when this filter can't be made; the next one is tried then.
+using FilterCandidate = std::function<scoped_refptr<IBaseFilter>()>;
+using FilterCandidates = std::vector<FilterCandidate>;
+
+FilterCandidates SplitterCandidates();
+FilterCandidates AudioDecoderCandidates();
+// For the device that the host has chosen, then for the others of the system.
+// One that the player would have for itself is never a substitute.
+FilterCandidates AudioRendererCandidates();
+FilterCandidates AudioRendererCandidates(const AudioOutputDeviceList* devices, int selected);
+
+// Where a builder gets its filters from.
+struct FilterCandidateLists {
+  std::function<FilterCandidates()> splitters = &SplitterCandidates;
+  std::function<FilterCandidates()> audio_decoders = &AudioDecoderCandidates;
+  std::function<FilterCandidates()> audio_renderers = [] { return AudioRendererCandidates(); };
+};
+
+}  // namespace playcore

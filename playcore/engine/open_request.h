@@ -1,0 +1,23 @@
+// All that one open of a player asks for.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "playcore/include/source_stream.h"
+
+namespace playcore {
+
+struct OpenRequest {
+  // The first of the two that is set is played.
+  std::wstring path;
+  scoped_refptr<ISourceStream> stream;
+
+  scoped_refptr<IUnknown> mixer;  // whose sound is mixed in
+  int64_t start = 0;              // 100 ns
+  int64_t end = 0;                // 0 or less for the end of the medium
+  intptr_t cookie = 0;            // comes back with every event
+  bool insert_pitch_filter = false;
+};
+
+}  // namespace playcore

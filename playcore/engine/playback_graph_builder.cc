@@ -1,0 +1,240 @@
+#include "playcore/engine/playback_graph_builder.h"
+
+#include <algorithm>
+
+#include "platform/win32/com.h"
+#include "playcore/audio/audio_signal_processing_filter.h"
+#include "playcore/common/media_error_reporter.h"
+#include "playcore/engine/pins.h"
+#include "playcore/formats/splitter_faces.h"
+#include "playcore/include/dsd_media_type.h"
+#include "playcore/include/get_audio_info.h"
+#include "playcore/include/source_stream.h"
+
+namespace playcore {
+namespace {
+
+enum GraphError { kNoAudioDeviceFound = 0, kVideoDeviceError = 1 };
+
+ErrorModule* Errors() {
+  static ErrorModule module(
+      "Graph Builder",
+      {{kNoAudioDeviceFound, {3, kNoAudioDevice, "No available audio device found"}},
+       {kVideoDeviceError, {3, ErrorCodeRegistry::kNotAnnounced, "Video Device Error"}}});
+  return &module;
+}
+
+// Lets a splitter take data that doesn't begin in its format. False when it
+// knows only one way.
+bool RelaxDetection(IBaseFilter* splitter) {
+  auto detecting = zenmo::Query<IMediaTypeDetecting>(splitter);
+  return detecting && SUCCEEDED(detecting->SetDetecting(false));
+}
+
+bool OffersDsd(IPin* pin) {
+  return std::ranges::any_of(OfferedTypes(pin), [](const MediaType& type) {
+    return type.subtype == MEDIASUBTYPE_DSD;
+  });
+}
+
+SampleKind KindOfSamples(const MediaType& type, const WAVEFORMATEX& wave) {
+  if (type.subtype == MEDIASUBTYPE_DSD) return kDsdSamples;
+  if (wave.wFormatTag == WAVE_FORMAT_IEEE_FLOAT) return kFloatSamples;
+  auto* extensible = type.Format<WAVEFORMATEXTENSIBLE>();
+  bool is_float = wave.wFormatTag == WAVE_FORMAT_EXTENSIBLE && extensible &&
+                  extensible->SubFormat == KSDATAFORMAT_SUBTYPE_IEEE_FLOAT;
+  return is_float ? kFloatSamples : kIntegerSamples;
+}
+
+}  // namespace
+
+PlaybackGraphBuilder::PlaybackGraphBuilder(FilterCandidateLists candidates)
+    : candidates_(std::move(candidates)) {}
+
+PlaybackGraphBuilder::~PlaybackGraphBuilder() = default;
+
+HRESULT PlaybackGraphBuilder::Build(IBaseFilter* source, scoped_refptr<ASPManager> manager) {
+  manager_ = std::move(manager);
+  HRESULT result = BuildPlayback(source);
+  if (FAILED(result)) graph_ = nullptr;
+  return result;
+}
+
+HRESULT PlaybackGraphBuilder::BuildForDecoding(IBaseFilter* source, IBaseFilter* sink) {
+  HRESULT result = BuildDecoding(source, sink);
+  if (FAILED(result)) graph_ = nullptr;
+  return result;
+}
+
+HRESULT PlaybackGraphBuilder::BuildPlayback(IBaseFilter* source) {
+  HRESULT result = CreateGraph(source);
+  if (FAILED(result)) return result;
+  Pins tracks;
+  result = FindSoundTracks(source, &tracks);
+  if (FAILED(result)) return result;
+  if (tracks.size() > 2) return VFW_E_UNSUPPORTED_AUDIO;
+  return RenderTrack(tracks.front().get());
+}
+
+HRESULT PlaybackGraphBuilder::BuildDecoding(IBaseFilter* source, IBaseFilter* sink) {
+  if (!sink) return E_POINTER;
+  HRESULT result = CreateGraph(source);
+  if (FAILED(result)) return result;
+  Pins tracks;
+  result = FindSoundTracks(source, &tracks);
+  if (FAILED(result)) return result;
+  if (SUCCEEDED(AddBehind(tracks.front().get(), sink, kDecodedSink))) return S_OK;
+  scoped_refptr<IPin> decoded = AddDecoder(tracks.front().get());
+  return decoded ? AddBehind(decoded.get(), sink, kDecodedSink) : E_FAIL;
+}
+
+HRESULT PlaybackGraphBuilder::CreateGraph(IBaseFilter* source) {
+  if (!source) return E_POINTER;
+  HRESULT result =
+      CoCreateInstance(CLSID_FilterGraph, nullptr, IFilterGraph::kIid, graph_.ReceiveVoid());
+  return FAILED(result) ? result : graph_->AddFilter(source, kSourceFilter);
+}
+
+HRESULT PlaybackGraphBuilder::FindSoundTracks(IBaseFilter* source, Pins* tracks) {
+  Pins pins = FindSplitter(source);
+  if (pins.empty()) return VFW_E_UNKNOWN_FILE_TYPE;
+  for (const auto& pin : pins) {
+    std::vector<MediaType> types = OfferedTypes(pin.get());
+    if (types.empty()) return E_FAIL;
+    if (types.front().major_type == MEDIATYPE_Audio) tracks->push_back(pin);
+  }
+  return tracks->empty() ? E_FAIL : S_OK;
+}
+
+PlaybackGraphBuilder::Pins PlaybackGraphBuilder::FindSplitter(IBaseFilter* source) {
+  for (bool strict : {true, false}) {
+    for (const FilterCandidate& make : candidates_.splitters()) {
+      scoped_refptr<IBaseFilter> splitter = make();
+      if (!splitter || (!strict && !RelaxDetection(splitter.get()))) continue;
+      Pins pins = ConnectSplitter(source, splitter.get());
+      if (!pins.empty()) return pins;
+    }
+  }
+  return {};
+}
+
+PlaybackGraphBuilder::Pins PlaybackGraphBuilder::ConnectSplitter(IBaseFilter* source,
+                                                                 IBaseFilter* splitter) {
+  scoped_refptr<IPin> pin = FindFirstPin(source, PinDirection::kOutput);
+  // The splitter before has read some of it.
+  if (auto stream = zenmo::Query<ISourceStream>(pin)) stream->Seek(0);
+  if (FAILED(AddBehind(pin.get(), splitter, kMediaSplitter))) return {};
+  Pins outputs = EnumeratePins(splitter, HasDirection(PinDirection::kOutput));
+  if (outputs.empty()) graph_->RemoveFilter(splitter);
+  return outputs;
+}
+
+HRESULT PlaybackGraphBuilder::RenderTrack(IPin* track) {
+  // The processing refuses compressed sound: that is how we learn of it.
+  HRESULT result = BuildAudioChain(track);
+  if (SUCCEEDED(result)) return result;
+  if (scoped_refptr<IPin> decoded = AddDecoder(track)) return BuildAudioChain(decoded.get());
+  return result == VFW_E_UNSUPPORTED_AUDIO ? VFW_E_UNKNOWN_FILE_TYPE : result;
+}
+
+HRESULT PlaybackGraphBuilder::BuildAudioChain(IPin* pin) {
+  return OffersDsd(pin) ? RenderAndProcess(pin) : ProcessAndRender(pin);
+}
+
+HRESULT PlaybackGraphBuilder::ProcessAndRender(IPin* pin) {
+  auto processing = zenmo::Make<AudioSignalProcessingFilter>(manager_);
+  if (FAILED(AddBehind(pin, processing.get(), kASPFilter))) return VFW_E_UNSUPPORTED_AUDIO;
+  HRESULT result =
+      ConnectAudioRenderer(FindFirstPin(processing.get(), PinDirection::kOutput).get());
+  if (FAILED(result)) graph_->RemoveFilter(processing.get());
+  return result;
+}
+
+// The renderer comes first, so that one which plays one-bit audio can ask for
+// it. The processing goes between the two if it takes what they agreed on.
+HRESULT PlaybackGraphBuilder::RenderAndProcess(IPin* pin) {
+  HRESULT result = ConnectAudioRenderer(pin);
+  if (FAILED(result)) return result;
+  auto processing = zenmo::Make<AudioSignalProcessingFilter>(manager_);
+  scoped_refptr<IPin> renderer_pin;
+  MediaType type;
+  pin->ConnectedTo(renderer_pin.Receive());
+  pin->ConnectionMediaType(&type);
+  if (processing->GetPin(0)->QueryAccept(&type) != S_OK) return S_OK;
+  renderer_pin->Disconnect();
+  pin->Disconnect();
+  if (SUCCEEDED(AddBehind(pin, processing.get(), kASPFilter))) {
+    scoped_refptr<IPin> processed = FindFirstPin(processing.get(), PinDirection::kOutput);
+    result = graph_->ConnectDirect(processed.get(), renderer_pin.get(), nullptr);
+    if (SUCCEEDED(result)) return result;
+    graph_->RemoveFilter(processing.get());
+  }
+  return graph_->ConnectDirect(pin, renderer_pin.get(), &type);
+}
+
+HRESULT PlaybackGraphBuilder::ConnectAudioRenderer(IPin* pin) {
+  bool any_made = false;
+  for (const FilterCandidate& make : candidates_.audio_renderers()) {
+    scoped_refptr<IBaseFilter> renderer = make();
+    if (!renderer) continue;
+    any_made = true;
+    if (SUCCEEDED(AddBehind(pin, renderer.get(), kAudioRenderer))) return S_OK;
+  }
+  if (!any_made) Errors()->Report(-1, kNoAudioDeviceFound, static_cast<uint32_t>(E_FAIL));
+  return E_FAIL;
+}
+
+scoped_refptr<IPin> PlaybackGraphBuilder::AddDecoder(IPin* pin) {
+  for (const FilterCandidate& make : candidates_.audio_decoders()) {
+    scoped_refptr<IBaseFilter> decoder = make();
+    if (decoder && SUCCEEDED(AddBehind(pin, decoder.get(), kDecoder))) {
+      return FindFirstPin(decoder.get(), PinDirection::kOutput);
+    }
+  }
+  return nullptr;
+}
+
+HRESULT PlaybackGraphBuilder::AddBehind(IPin* pin, IBaseFilter* filter, const wchar_t* name) {
+  scoped_refptr<IPin> input = FindFirstPin(filter, PinDirection::kInput);
+  if (!pin || !input) return E_FAIL;
+  HRESULT result = graph_->AddFilter(filter, name);
+  if (FAILED(result)) return result;
+  result = graph_->ConnectDirect(pin, input.get(), nullptr);
+  if (FAILED(result)) graph_->RemoveFilter(filter);
+  return result;
+}
+
+scoped_refptr<IPin> PlaybackGraphBuilder::FindAudioRendererPin() const {
+  scoped_refptr<IEnumFilters> filters;
+  if (!graph_ || FAILED(graph_->EnumFilters(filters.Receive()))) return nullptr;
+  scoped_refptr<IBaseFilter> filter;
+  while (filters->Next(1, filter.Receive(), nullptr) == S_OK) {
+    Pins pins = EnumeratePins(filter.get(), [](IPin*) { return true; });
+    if (pins.size() == 1 && HasDirection(PinDirection::kInput)(pins[0].get())) return pins[0];
+  }
+  return nullptr;
+}
+
+HRESULT PlaybackGraphBuilder::GetPlayInfo(PlayInfo* info) const {
+  auto splitter = Find<IBaseFilter>(kMediaSplitter);
+  if (!splitter) return VFW_E_NOT_FOUND;
+  scoped_refptr<IPin> track = FindFirstPin(splitter.get(), CarriesMajorType(MEDIATYPE_Audio));
+  if (auto audio_info = zenmo::Query<IGetAudioInfo>(track)) {
+    audio_info->GetBitRate(&info->bit_rate);
+    audio_info->GetFormatName(info->format_name, sizeof(info->format_name));
+  }
+  if (auto seeking = zenmo::Query<IMediaSeeking>(graph_)) seeking->GetDuration(&info->duration);
+
+  MediaType type;
+  scoped_refptr<IPin> renderer_pin = FindAudioRendererPin();
+  if (!renderer_pin || FAILED(renderer_pin->ConnectionMediaType(&type))) return E_FAIL;
+  const WAVEFORMATEX* wave = type.WaveFormat();
+  if (!wave) return VFW_E_TYPE_NOT_ACCEPTED;
+  info->bits_per_sample = wave->wBitsPerSample;
+  info->channels = wave->nChannels;
+  info->sample_rate = static_cast<int32_t>(wave->nSamplesPerSec);
+  info->sample_kind = KindOfSamples(type, *wave);
+  return S_OK;
+}
+
+}  // namespace playcore

@@ -1,0 +1,87 @@
+// Builds the filter graph of one playback, and answers for it afterwards.
+//
+//   Source Filter -> Media Splitter -> [Decoder] -> ASP Filter -> Audio Renderer 0
+//
+// One thread uses a builder. It builds once and keeps the graph until it goes.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "common/unknown.h"
+#include "platform/graph/filter_graph.h"
+#include "platform/graph/renderer_interfaces.h"
+#include "playcore/engine/filter_candidates.h"
+#include "playcore/include/play_info.h"
+
+namespace playcore {
+
+// The names of the filters in the graph.
+inline constexpr wchar_t kSourceFilter[] = L"Source Filter";
+inline constexpr wchar_t kMediaSplitter[] = L"Media Splitter";
+inline constexpr wchar_t kDecoder[] = L"Decoder";
+inline constexpr wchar_t kASPFilter[] = L"ASP Filter";
+inline constexpr wchar_t kStreamSelector[] = L"Stream Selector";
+inline constexpr wchar_t kAudioRenderer[] = L"Audio Renderer 0";
+inline constexpr wchar_t kDecodedSink[] = L"Decoded Sink Renderer";
+
+class ASPManager;
+
+class PlaybackGraphBuilder {
+ public:
+  explicit PlaybackGraphBuilder(FilterCandidateLists candidates = {});
+  ~PlaybackGraphBuilder();
+
+  // VFW_E_UNKNOWN_FILE_TYPE when no splitter or no decoder takes the medium,
+  // VFW_E_UNSUPPORTED_AUDIO for more than two sound tracks, E_FAIL when there is
+  // nothing to hear or no renderer for it. A failed build leaves no graph.
+  HRESULT Build(IBaseFilter* source, scoped_refptr<ASPManager> manager);
+
+  // A graph that ends in the caller's filter, which gets the decoded sound.
+  HRESULT BuildForDecoding(IBaseFilter* source, IBaseFilter* sink);
+
+  // Null without a graph.
+  IFilterGraph* graph() const { return graph_.get(); }
+
+  // The face of the filter of that name, or null.
+  template <class Interface>
+  scoped_refptr<Interface> Find(const wchar_t* name) const {
+    scoped_refptr<IBaseFilter> filter;
+    if (!graph_ || FAILED(graph_->FindFilterByName(name, filter.Receive()))) return nullptr;
+    return zenmo::Query<Interface>(filter);
+  }
+
+  // What is known of the sound; fields that nobody can tell stay as they are.
+  HRESULT GetPlayInfo(PlayInfo* info) const;
+
+ private:
+  using Pins = std::vector<scoped_refptr<IPin>>;
+
+  HRESULT CreateGraph(IBaseFilter* source);
+  HRESULT BuildPlayback(IBaseFilter* source);
+  HRESULT BuildDecoding(IBaseFilter* source, IBaseFilter* sink);
+
+  // The output pins of the first splitter that takes the source.
+  Pins FindSplitter(IBaseFilter* source);
+  Pins ConnectSplitter(IBaseFilter* source, IBaseFilter* splitter);
+  // Those that carry sound.
+  HRESULT FindSoundTracks(IBaseFilter* source, Pins* tracks);
+
+  HRESULT RenderTrack(IPin* track);
+  HRESULT BuildAudioChain(IPin* pin);
+  HRESULT ProcessAndRender(IPin* pin);
+  HRESULT RenderAndProcess(IPin* pin);
+  HRESULT ConnectAudioRenderer(IPin* pin);
+  scoped_refptr<IPin> AddDecoder(IPin* pin);
+
+  // Leaves no filter behind that didn't connect.
+  HRESULT AddBehind(IPin* pin, IBaseFilter* filter, const wchar_t* name);
+
+  scoped_refptr<IPin> FindAudioRendererPin() const;
+
+  const FilterCandidateLists candidates_;
+  scoped_refptr<IFilterGraph> graph_;
+  scoped_refptr<ASPManager> manager_;
+};
+
+}  // namespace playcore
