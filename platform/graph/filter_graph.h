@@ -13,6 +13,7 @@
 
 #include "platform/base/callback.h"
 #include "platform/graph/interfaces.h"
+#include "platform/win32/com.h"
 
 inline constexpr CLSID CLSID_FilterGraph = GUID::Parse("E436EBB3-524F-11CE-9F53-0020AF0BA770");
 
@@ -116,3 +117,7 @@ struct IMediaEventSink : IUnknown {
  protected:
   ~IMediaEventSink() = default;
 };
+
+// Whoever includes this header can create the class.
+HRESULT CreateFilterGraph(IUnknown* outer, REFIID iid, void** out);
+inline const RegisteredClass kFilterGraphClass(CLSID_FilterGraph, &CreateFilterGraph);
