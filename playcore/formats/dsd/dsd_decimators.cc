@@ -2,19 +2,37 @@
 
 #include <algorithm>
 
+#include "playcore/formats/dsd/dsd_bytes.h"
 #include "playcore/formats/dsd/dsd_filter_tables.h"
 
 namespace playcore {
 namespace {
 
-constexpr uint8_t kSilence = 0xAA;
+constexpr size_t kLanes = 4;  // samples worked on side by side, in vectors
 
-// Keeps the last `past` items of a buffer in front, and makes room behind them.
+// The place behind the past, with room for a block. The last vector may run
+// over the block's end.
 template <class T>
-T* NextBlock(std::vector<T>& buffer, size_t past, size_t size) {
-  buffer.erase(buffer.begin(), buffer.end() - past);
-  buffer.resize(past + size);
+T* MakeRoom(std::vector<T>& buffer, size_t past, size_t block) {
+  if (buffer.size() < past + block + kLanes) buffer.resize(past + block + kLanes);
   return buffer.data() + past;
+}
+
+template <class T>
+void KeepPast(std::vector<T>& buffer, size_t past, size_t block) {
+  std::shift_left(buffer.begin(), buffer.begin() + past + block, block);
+}
+
+// The numbers are fixed so that the compiler writes out the lookups.
+template <size_t kWindow, size_t kStep, class ByteSums>
+void AddUp(const ByteSums* table, const uint8_t* window, std::span<double> out) {
+  for (double& sample : out) {
+    int32_t sum = 0;
+#pragma GCC unroll 20
+    for (size_t i = 0; i < kWindow; ++i) sum += table[i][window[i]];
+    sample = sum;
+    window += kStep;
+  }
 }
 
 }  // namespace
@@ -33,56 +51,64 @@ std::span<const BitDecimator::ByteSums> BitDecimator::Table(int bits_per_output)
     }
     return table;
   };
-  static const std::vector<ByteSums> by_16 = make(kBy16);
-  static const std::vector<ByteSums> by_8 = make(kBy8);
+  static const std::vector<ByteSums> by_16 = make(kDsdLowPassBy16);
+  static const std::vector<ByteSums> by_8 = make(kDsdLowPassBy8);
   return bits_per_output == 16 ? by_16 : by_8;
 }
 
 BitDecimator::BitDecimator(int bits_per_output)
     : table_(Table(bits_per_output)),
       bytes_per_output_(bits_per_output / 8),
-      delay_((8.0 * table_.size() - 1) / (2 * bits_per_output)),
-      bytes_(table_.size() - bytes_per_output_, kSilence) {}
+      bytes_(table_.size() - bytes_per_output_, kDsdSilence) {}
+
+double BitDecimator::delay() const {
+  return (8.0 * table_.size() - 1) / (16 * bytes_per_output_);
+}
 
 void BitDecimator::Process(const uint8_t* dsd, size_t stride, std::span<double> out) {
   const size_t past = table_.size() - bytes_per_output_;
   const size_t size = out.size() * bytes_per_output_;
-  uint8_t* block = NextBlock(bytes_, past, size);
+  uint8_t* block = MakeRoom(bytes_, past, size);
   for (size_t i = 0; i < size; ++i) block[i] = dsd[i * stride];
 
-  const uint8_t* window = bytes_.data();
-  for (double& sample : out) {
-    int32_t sum = 0;
-    for (size_t i = 0; i < table_.size(); ++i) sum += table_[i][window[i]];
-    sample = sum;
-    window += bytes_per_output_;
+  if (bytes_per_output_ == 2) {
+    AddUp<20, 2>(table_.data(), bytes_.data(), out);
+  } else {
+    AddUp<10, 1>(table_.data(), bytes_.data(), out);
   }
+  KeepPast(bytes_, past, size);
 }
 
-HalfBandDecimator::HalfBandDecimator(std::span<const int32_t> half_of_taps)
-    : taps_(half_of_taps),
-      delay_(half_of_taps.size() - 0.5),
-      tapped_(2 * taps_.size() - 1),
-      centred_(taps_.size() - 1) {}
-
 void HalfBandDecimator::Process(const double* in, std::span<double> out) {
-  double* tapped = NextBlock(tapped_, 2 * taps_.size() - 1, out.size());
-  double* centred = NextBlock(centred_, taps_.size() - 1, out.size());
+  const size_t tapped_past = 2 * taps_.size() - 1;
+  const size_t centred_past = taps_.size() - 1;
+  double* tapped = MakeRoom(tapped_, tapped_past, out.size());
+  double* centred = MakeRoom(centred_, centred_past, out.size());
   for (size_t i = 0; i < out.size(); ++i) {
     centred[i] = in[2 * i];
     tapped[i] = in[2 * i + 1];
   }
 
-  // No input brings any sample near the limits of 32 bits.
-  const double* newest = tapped;
-  const double* oldest = tapped_.data();
-  for (size_t i = 0; i < out.size(); ++i) {
-    double sum = 0x1p30 * centred_[i];
+  for (size_t i = 0; i < out.size(); i += kLanes) {
+    const double* newest = tapped + i;
+    const double* oldest = newest - tapped_past;
+    const double* centre = centred + i - centred_past;
+    double sums[kLanes] = {};
     for (size_t tap = 0; tap < taps_.size(); ++tap) {
-      sum += taps_[tap] * (oldest[i + tap] + newest[i - tap]);
+      double weight = taps_[tap];
+      for (size_t lane = 0; lane < kLanes; ++lane) {
+        sums[lane] += weight * (oldest[lane + tap] + newest[lane - tap]);
+      }
     }
-    out[i] = static_cast<int32_t>((sum + 0x7FFFFFFF) * 0x1p-31);
+    // No input brings a sample beyond 2.2 x 2^28.
+    for (size_t lane = 0; lane < kLanes; ++lane) {
+      double sum = sums[lane] + 0x1p30 * centre[lane];
+      sums[lane] = static_cast<int32_t>((sum + 0x7FFFFFFF) * 0x1p-31);
+    }
+    std::copy_n(sums, std::min(kLanes, out.size() - i), out.data() + i);
   }
+  KeepPast(tapped_, tapped_past, out.size());
+  KeepPast(centred_, centred_past, out.size());
 }
 
 }  // namespace playcore

@@ -19,9 +19,9 @@ class BitDecimator {
   // 16 or 8 bits in for each number out.
   explicit BitDecimator(int bits_per_output);
 
-  double delay() const { return delay_; }  // in output samples
+  double delay() const;  // in output samples
 
-  // Reads every `stride`-th byte and fills `out`.
+  // Reads every `stride`-th byte, as many as it takes to fill `out`.
   void Process(const uint8_t* dsd, size_t stride, std::span<double> out);
 
  private:
@@ -30,28 +30,24 @@ class BitDecimator {
 
   std::span<const ByteSums> table_;  // for the oldest byte of the window first
   size_t bytes_per_output_;
-  double delay_;
-  std::vector<uint8_t> bytes_;  // the past, then the block under way
+  std::vector<uint8_t> bytes_;
 };
 
 // Halves the rate with a half-band filter: every second tap but the centre is
 // 0, so half of the samples count only through the centre.
 class HalfBandDecimator {
  public:
-  explicit HalfBandDecimator(std::span<const int32_t> half_of_taps);
+  explicit HalfBandDecimator(std::span<const int32_t> half_of_taps) : taps_(half_of_taps) {}
 
-  double delay() const { return delay_; }  // in output samples, of this filter alone
+  double delay() const { return taps_.size() - 0.5; }  // in output samples
 
-  // Reads twice as many samples as it writes, from the same place or another.
+  // Reads twice as many samples as it writes. They may share their place.
   void Process(const double* in, std::span<double> out);
 
  private:
   std::span<const int32_t> taps_;
-  double delay_;
-  // The past, then the block under way: the samples that meet the taps, and
-  // those that meet the centre.
-  std::vector<double> tapped_;
-  std::vector<double> centred_;
+  std::vector<double> tapped_;   // the samples that meet the taps
+  std::vector<double> centred_;  // those that meet the centre
 };
 
 }  // namespace playcore

@@ -44,8 +44,8 @@ int dsdpcm_converter_i::init(int channels, int dsd_rate, int pcm_rate) {
 
   const Plan& plan = kPlans[dsd_index][pcm_index];
   Channel channel{BitDecimator(plan.bits_per_output), {}};
-  channel.others.assign(plan.short_half_bands, HalfBandDecimator(kHalfBand27));
-  if (plan.long_half_band) channel.others.emplace_back(kHalfBand151);
+  channel.others.assign(plan.short_half_bands, HalfBandDecimator(kDsdHalfBand27));
+  if (plan.long_half_band) channel.others.emplace_back(kDsdHalfBand151);
 
   double delay = channel.first.delay();
   for (const HalfBandDecimator& stage : channel.others) delay = delay / 2 + stage.delay();

@@ -40,12 +40,15 @@ print("""// Filters that turn one-bit audio into PCM, made by make_dsd_filter_ta
 // All are symmetric: only the first half of each is listed.
 #pragma once
 
-#include <cstdint>""")
+#include <cstdint>
+
+namespace playcore {""")
 print_table("160 taps, 16 bits in for each sample out. Gain 2^28.",
-            "kBy16", first_stage(160, 20000, 152400, 23))
+            "kDsdLowPassBy16", first_stage(160, 20000, 152400, 23))
 print_table("80 taps, 8 bits in for each sample out. Gain 2^28.",
-            "kBy8", first_stage(80, 40000, 304600, 23.05))
+            "kDsdLowPassBy8", first_stage(80, 40000, 304600, 23.05))
 print_table("Half-band, 27 taps: the 14 that are not 0 beside the centre of 2^30. Gain 2^31.",
-            "kHalfBand27", half_band(27, 24000 / 176400))
+            "kDsdHalfBand27", half_band(27, 24000 / 176400))
 print_table("Half-band, 151 taps: the 76 that are not 0 beside the centre of 2^30. Gain 2^31.",
-            "kHalfBand151", half_band(151, 20000 / 88200))
+            "kDsdHalfBand151", half_band(151, 20000 / 88200))
+print("\n}  // namespace playcore")
