@@ -1,0 +1,19 @@
+#include "playcore/formats/dsd/sacd_reader.h"
+
+#include "playcore/formats/dsd/sacd_dsdiff.h"
+#include "playcore/formats/dsd/sacd_dsf.h"
+
+namespace playcore {
+
+std::unique_ptr<sacd_reader_t> sacd_reader_t::Create(SuperCDMediaKind kind) {
+  switch (kind) {
+    case kDsdiffMedia:
+      return std::make_unique<sacd_dsdiff_t>();
+    case kDsfMedia:
+      return std::make_unique<sacd_dsf_t>();
+    default:
+      return nullptr;
+  }
+}
+
+}  // namespace playcore
