@@ -2,6 +2,8 @@
 
 #include <cstring>
 
+namespace playcore {
+
 void ByteBuffer::Assign(const void* data, int32_t length) {
   Reset(length);
   length_ = length > 0 ? length : 0;
@@ -31,3 +33,5 @@ const uint8_t* ByteBuffer::TakeReadable() {
   read_ = length_;
   return from;
 }
+
+}  // namespace playcore

@@ -1,5 +1,7 @@
 #include "playcore/formats/media_packet.h"
 
+namespace playcore {
+
 MediaPacket::MediaPacket(int32_t stream_number, const void* payload, int32_t length, int64_t start,
                          int64_t stop, bool sync_point, bool discontinuity, bool time_stamp_valid)
     : stream_number(stream_number),
@@ -14,3 +16,5 @@ MediaPacket::MediaPacket(int32_t stream_number, const void* payload, int32_t len
     data.Reset(length);
   }
 }
+
+}  // namespace playcore

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <atomic>
+#include <limits>
 
 #include "platform/graph/filter_graph.h"
 
@@ -42,7 +43,9 @@ class MediaSeeking : public IMediaSeeking {
   MediaSeeking() = default;
   virtual ~MediaSeeking() = default;
 
-  virtual HRESULT SetPositionImpl(int64_t position) = 0;
+  // Seeks to `position`, or with kStay begins anew where the reading is.
+  static constexpr int64_t kStay = std::numeric_limits<int64_t>::min();
+  virtual void SetPositionImpl(int64_t position) = 0;
 
   // Negative: without end.
   int64_t stop_position() const { return stop_position_; }

@@ -1,8 +1,6 @@
 // Decodes MPEG audio, Layer I to III, to 16-bit PCM.
 #pragma once
 
-#include <vector>
-
 #include "platform/graph/transform_filter.h"
 
 struct mpg123_handle_struct;
@@ -26,10 +24,24 @@ class MP3DecoderFilter : public base_classes_port::TransformFilter {
   HRESULT DecideBufferSize(IMemAllocator* allocator, AllocatorProperties* requested) override;
   HRESULT GetMediaType(int position, MediaType* out) override;
 
-  // The first two samples give no sound; the third brings that of all three.
+  // S_FALSE when the sample gave no sound. The first two never do: the decoder
+  // wants to see the next header, and then tells the format. The third brings
+  // the sound of all three, under its own time.
   HRESULT Receive(IMediaSample* sample) override;
   HRESULT BeginFlush() override;
   HRESULT NewSegment(REFERENCE_TIME start, REFERENCE_TIME stop, double rate) override;
+
+ private:
+  struct Deleter {
+    void operator()(mpg123_handle_struct* decoder) const;
+  };
+
+  bool RestartDecoder();
+  HRESULT DeliverSound(IMediaSample* from, REFERENCE_TIME* time, const void* data, size_t size);
+  const WAVEFORMATEX& input_format();
+
+  std::unique_ptr<mpg123_handle_struct, Deleter> decoder_;
+  std::atomic<bool> restart_{true};
 };
 
 }  // namespace playcore

@@ -111,28 +111,34 @@ class BaseSplitter
 
   int64_t ContainerDuration() override;
   bool IsStreamIncomplete() override;
-  HRESULT SetPositionImpl(int64_t position) override;
+  void SetPositionImpl(int64_t position) override;
 
   // The tasks of a run.
   void StartDemuxing(const Flag& flag);
   void SeekPrivate(int64_t position, const Flag& flag);
   void DemuxLoop(const Flag& flag);
 
+  bool Reposition(int64_t position, bool first);
+  void PreBuffer();
+  void BeginSegment(bool ready, int64_t start, const Flag& flag);
+  bool IsOutputFull();
+  bool ReadAndDeliver(const Flag& flag);
+  bool RoutePacket(scoped_refptr<MediaPacket> packet, const Flag& flag);
+  void DeliverNewSegmentAll(int64_t start);
+  void DeliverEndOfStreamAll(const Flag& flag);
+
+  // For whoever starts, stops and seeks.
   Flag StartNewRun();
   void Post(const char* from, base::Closure task);
-  bool IsOutputFull(const Flag& flag);
-  HRESULT SeekContainer(int64_t position);
-  void PreBuffer();
-  HRESULT ReadAndDeliver(const Flag& flag);
-  HRESULT RoutePacket(const scoped_refptr<MediaPacket>& packet, const Flag& flag);
+  HRESULT StartAllPins();
+  HRESULT StopAllPins();
+  void ChooseReferenceStream();
+  void BeginFlushAll();
+  void WaitForPinFlushes();
+  void EndFlushAll();
 
   HRESULT RemoveOutputPins();
-  void ChooseReferenceStream();
-  void WaitForPinFlushes();
-  void BeginFlushAll();
-  void EndFlushAll();
-  void DeliverEndOfStreamAll(const Flag& flag);
-  void DeliverNewSegmentAll(int64_t start);
+  HRESULT PushPacket(MediaPacket* packet, int64_t segment_start);
 
   ParallelCoordinator coordinator_;
   BaseSplitterInputPin input_pin_;

@@ -1,0 +1,368 @@
+#include "playcore/formats/mpeg123_container.h"
+
+#include <algorithm>
+#include <cstring>
+#include <limits>
+
+#include "common/unknown.h"
+#include "playcore/formats/audio_track.h"
+#include "playcore/formats/mpeg_junk.h"
+#include "playcore/formats/stream_reader.h"
+
+namespace playcore {
+namespace {
+
+constexpr int64_t kUnknown = std::numeric_limits<int64_t>::max();
+constexpr int64_t kUnitsPerSecond = 10'000'000;
+constexpr int64_t kLongestSearch = 1'729'000;  // bytes
+constexpr size_t kFramesToOpen = 6;
+// A stream that arrives is indexed this many frames at a time, once so many
+// have come beyond the index.
+constexpr int kFramesPerStep = 5;
+constexpr int kFramesAhead = 500;
+constexpr int kHeaderSize = 4;
+
+bool ReadHeader(ISourceStream* stream, MpegAudioHeader* header) {
+  return ReadExact(stream, header->raw, kHeaderSize) == ReadResult::kComplete &&
+         MpegAudioHeader::IsValid(header->raw);
+}
+
+#pragma pack(push, 1)
+struct Mpeg1WaveExtension {
+  uint16_t layer;
+  uint32_t bit_rate;
+  uint16_t mode;
+  uint16_t mode_extension;
+  uint16_t emphasis;
+  uint16_t flags;
+  uint32_t pts[2];
+};
+#pragma pack(pop)
+static_assert(sizeof(Mpeg1WaveExtension) == sizeof(MPEG1WAVEFORMAT) - sizeof(WAVEFORMATEX));
+
+Mpeg1WaveExtension ExtensionOf(const MpegAudioHeader& header) {
+  const int flags = header.private_bit() << 0 | header.copyright() << 1 | header.original() << 2 |
+                    !header.has_crc() << 3 | (header.version() == MpegAudioHeader::kMpeg1) << 4;
+  return {.layer = static_cast<uint16_t>(1 << (header.layer() - 1)),
+          .bit_rate = static_cast<uint32_t>(header.BitRateKbps() * 1000),
+          .mode = static_cast<uint16_t>(1 << header.channel_mode()),
+          .mode_extension = static_cast<uint16_t>(1 << header.mode_extension()),
+          .emphasis = static_cast<uint16_t>(header.emphasis() + 1),
+          .flags = static_cast<uint16_t>(flags),
+          .pts = {}};
+}
+
+int64_t FrameDuration(const MpegAudioHeader& header) {
+  return header.SamplesPerFrame() * kUnitsPerSecond / header.SampleRate();
+}
+
+}  // namespace
+
+MPEG123Container::MPEG123Container(ISourceStream* stream)
+    : MediaContainer(stream), data_end_(std::max<int64_t>(SizeOf(stream), 0)) {}
+
+MPEG123Container::~MPEG123Container() = default;
+
+bool MPEG123Container::Open() {
+  buffering_ = zenmo::Query<ISourceStreamBuffering>(stream);
+  data_start_ = FindEndOfJunk(stream.get());
+  // A stream may learn its size with the first bytes that arrive.
+  if (data_end_ == 0 || data_end_ == kUnknown) data_end_ = std::max<int64_t>(SizeOf(stream.get()), 0);
+  if (FAILED(stream->Seek(data_start_))) return false;
+  if (strictStart && !StartsWithHeader()) return false;
+  if (!CollectFirstFrames() || !DropInfoFrame()) return false;
+
+  bool bit_rate_varies = false;
+  if (buffering_) {
+    durationKnown = false;
+  } else {
+    ScanAllFrames(&bit_rate_varies);
+  }
+  data_start_ = frames_.front().position;
+  BuildTrack(bit_rate_varies);
+  return SUCCEEDED(stream->Seek(data_start_));
+}
+
+bool MPEG123Container::StartsWithHeader() {
+  MpegAudioHeader header;
+  return ReadHeader(stream.get(), &header) && SUCCEEDED(stream->Seek(data_start_));
+}
+
+// Six frames in a row of one version.
+bool MPEG123Container::CollectFirstFrames() {
+  int version = MpegAudioHeader::kReserved;
+  while (frames_.size() < kFramesToOpen) {
+    const Found found = FindNextFrameHeader(data_end_, Source::kStream, &header_);
+    Frame frame;
+    if (found == Found::kNothing || !ParseFrame(header_, &frame)) return false;
+    if (found == Found::kBehindJunk) ClearIndex();
+    if (version != MpegAudioHeader::kReserved && header_.version() != version) {
+      ClearIndex();
+      version = MpegAudioHeader::kReserved;
+    } else {
+      AppendFrame(frame);
+      version = header_.version();
+    }
+    if (FAILED(stream->Seek(std::min(frame.end(), data_end_)))) return false;
+  }
+  return true;
+}
+
+// Many encoders begin with a frame of silence that carries a table of their
+// own. False only when the stream fails.
+bool MPEG123Container::DropInfoFrame() {
+  uint8_t bytes[40];
+  if (FAILED(stream->Seek(frames_.front().position))) return false;
+  if (ReadExact(stream.get(), bytes, sizeof(bytes)) != ReadResult::kComplete) return true;
+  MpegAudioHeader first;
+  std::memcpy(first.raw, bytes, kHeaderSize);
+  auto has_tag = [&bytes](int offset, const char* tag) {
+    return std::memcmp(bytes + offset, tag, 4) == 0;
+  };
+  const int offset = first.InfoTagOffset();
+  const bool is_info = has_tag(36, "VBRI") ||
+                       (first.layer() == 3 && (has_tag(offset, "Xing") || has_tag(offset, "Info")));
+  if (!is_info) return true;
+
+  std::vector<Frame> others(frames_.begin() + 1, frames_.end());
+  ClearIndex();
+  for (const Frame& frame : others) AppendFrame(frame);
+  return SUCCEEDED(stream->Seek(frames_.front().position)) && ReadHeader(stream.get(), &header_);
+}
+
+void MPEG123Container::ScanAllFrames(bool* bit_rate_varies) {
+  int first_bit_rate = 0;
+  while (SUCCEEDED(stream->Seek(IndexedEnd()))) {
+    MpegAudioHeader header;
+    Frame frame;
+    if (FindNextFrameHeader(data_end_, Source::kStream, &header) == Found::kNothing ||
+        !ParseFrame(header, &frame)) {
+      bool eof = false;
+      index_complete_ = SUCCEEDED(stream->IsEOF(&eof)) && eof;
+      return;
+    }
+    if (first_bit_rate == 0) first_bit_rate = header.BitRateKbps();
+    if (header.BitRateKbps() != first_bit_rate) *bit_rate_varies = true;
+    AppendFrame(frame);
+  }
+}
+
+MPEG123Container::Found MPEG123Container::FindNextFrameHeader(int64_t limit, Source source,
+                                                              MpegAudioHeader* header) {
+  const int64_t from = PositionOf(stream.get());
+  if (from < 0) return Found::kNothing;
+  auto read = [&](uint8_t* bytes, uint32_t size) {
+    if (source == Source::kStream) {
+      return ReadExact(stream.get(), bytes, size) == ReadResult::kComplete;
+    }
+    uint32_t count = 0;
+    buffering_->ReadBuffered(bytes, size, &count);
+    return count == size;
+  };
+
+  const int64_t end = from + std::min(limit - from, kLongestSearch);
+  uint8_t before = 0;
+  for (int64_t at = from; at < end; ++at) {
+    uint8_t bytes[kHeaderSize] = {before};
+    if (!read(bytes + 1, 1)) return Found::kNothing;
+    before = bytes[1];
+    if (bytes[0] != 0xFF || (bytes[1] & 0xE0) != 0xE0) continue;
+    if (!read(bytes + 2, 2)) return Found::kNothing;
+    if (MpegAudioHeader::IsValid(bytes)) {
+      std::memcpy(header->raw, bytes, kHeaderSize);
+      return at == from + 1 ? Found::kHere : Found::kBehindJunk;
+    }
+    if (FAILED(stream->Seek(at + 1))) return Found::kNothing;
+  }
+  return Found::kNothing;
+}
+
+bool MPEG123Container::ParseFrame(const MpegAudioHeader& header, Frame* frame) {
+  const int64_t position = PositionOf(stream.get());
+  *frame = {.start = 0,
+            .position = position - kHeaderSize,
+            .duration = FrameDuration(header),
+            .length = header.FrameBytes()};
+  return position >= kHeaderSize;
+}
+
+void MPEG123Container::AppendFrame(const Frame& frame) {
+  const int64_t start = IndexedTime();
+  frames_.push_back(frame);
+  frames_.back().start = start;
+  indexed_bytes_ += frame.length;
+}
+
+void MPEG123Container::ClearIndex() {
+  frames_.clear();
+  indexed_bytes_ = 0;
+}
+
+int64_t MPEG123Container::IndexedEnd() const {
+  return frames_.empty() ? data_start_ : std::min(frames_.back().end(), data_end_);
+}
+
+void MPEG123Container::BuildTrack(bool bit_rate_varies) {
+  const int64_t average = Scale(indexed_bytes_, kUnitsPerSecond, IndexedTime());
+  const bool is_average_needed = bit_rate_varies || !index_complete_;
+  index_complete_ ? SetExactDuration() : EstimateDuration();
+
+  const Frame& first = frames_.front();
+  const int64_t bits_per_second =
+      duration == kUnknown || duration == 0
+          ? Scale(first.length * 8, kUnitsPerSecond, first.duration)
+          : Scale(data_end_ - data_start_, 8 * kUnitsPerSecond, duration);
+  bitRate = static_cast<int32_t>(std::min<int64_t>(bits_per_second, INT32_MAX));
+
+  track_ = new AudioTrack(1);
+  track_->SetCodecId("A_MPEG/L" + std::to_string(header_.layer()));
+  track_->channels = header_.Channels();
+  track_->sample_rate = header_.SampleRate();
+  track_->bits_per_sample = 16;
+  track_->block_align = header_.FrameBytes();
+  track_->average_bytes_per_second =
+      static_cast<int32_t>(is_average_needed ? average : header_.BitRateKbps() * 1000 / 8);
+  track_->format_tag = 0x55;
+  if (header_.layer() != 3) {
+    const Mpeg1WaveExtension extension = ExtensionOf(header_);
+    track_->format_tag = 0x50;
+    track_->SetCodecPrivate(&extension, sizeof(extension));
+  }
+  track_->BuildMediaType();
+}
+
+bool MPEG123Container::GetTracks(std::vector<scoped_refptr<Track>>& tracks) {
+  if (!track_) return false;
+  tracks.push_back(track_);
+  return true;
+}
+
+int32_t MPEG123Container::GetDataOffset() { return static_cast<int32_t>(data_start_); }
+
+int64_t MPEG123Container::GetDataSize() { return IndexedEnd() - data_start_; }
+
+bool MPEG123Container::ReadPacket(PacketList& packets) {
+  uint8_t start[kHeaderSize];
+  ReadResult result = ReadExact(stream.get(), start, kHeaderSize);
+  if (result != ReadResult::kComplete) return result == ReadResult::kEnd;
+  // The tag that some programs put behind the audio.
+  if (std::memcmp(start, "APET", kHeaderSize) == 0) return true;
+
+  MpegAudioHeader header;
+  int64_t junk = 0;
+  if (MpegAudioHeader::IsValid(start)) {
+    std::memcpy(header.raw, start, kHeaderSize);
+  } else {
+    const int64_t from = PositionOf(stream.get()) - kHeaderSize;
+    if (!FindFrameBehindJunk(from, &header)) return false;
+    junk = PositionOf(stream.get()) - kHeaderSize - from;
+    if (junk < 0 || FAILED(stream->Seek(from + kHeaderSize))) return false;
+  }
+
+  const int32_t length = static_cast<int32_t>(junk) + header.FrameBytes();
+  const int64_t stop = next_time_ + FrameDuration(header);
+  scoped_refptr<MediaPacket> packet =
+      new MediaPacket(1, nullptr, length, next_time_, stop, true, false, false);
+  uint8_t* data = packet->data.TakeWritable();
+  std::memcpy(data, start, kHeaderSize);
+  result = ReadExact(stream.get(), data + kHeaderSize, length - kHeaderSize);
+  if (result != ReadResult::kComplete) return result == ReadResult::kEnd;
+  packets.push_back(std::move(packet));
+  next_time_ = stop;
+  return true;
+}
+
+bool MPEG123Container::FindFrameBehindJunk(int64_t from, MpegAudioHeader* header) {
+  auto indexed = std::lower_bound(
+      frames_.begin(), frames_.end(), from + 1,
+      [](const Frame& frame, int64_t position) { return frame.position < position; });
+  const int64_t next = indexed == frames_.end() ? from + 1 : indexed->position;
+  return SUCCEEDED(stream->Seek(next)) &&
+         FindNextFrameHeader(data_end_, Source::kStream, header) != Found::kNothing;
+}
+
+bool MPEG123Container::Seek(int64_t target, int64_t* actual) {
+  int64_t position;
+  auto frame = std::lower_bound(
+      frames_.begin(), frames_.end(), target,
+      [](const Frame& frame, int64_t time) { return frame.start < time; });
+  if (frame != frames_.end()) {
+    if (frame != frames_.begin()) --frame;
+    position = frame->position;
+  } else {
+    // Somewhere between the last frame that is known and the end.
+    const int64_t base_time = frames_.empty() ? 0 : frames_.back().start;
+    const int64_t base = frames_.empty() ? data_start_ : frames_.back().position;
+    const int64_t beyond = std::max<int64_t>(target, 0) - base_time;
+    if (duration == kUnknown) {
+      position = base + Scale(beyond, indexed_bytes_, std::max<int64_t>(IndexedTime(), 1));
+    } else {
+      const int64_t rest = std::max<int64_t>(duration - base_time, 1);
+      position = base + Scale(data_end_ - base, beyond, rest);
+    }
+    position = std::clamp(position, data_start_, std::max(data_start_, data_end_));
+  }
+  if (FAILED(stream->Seek(position))) return false;
+  next_time_ = target;
+  if (actual) *actual = target;
+  return true;
+}
+
+void MPEG123Container::OnBufferingProgress() {
+  if (!buffering_ || index_complete_) return;
+  buffering_->SetFlag(FALSE);
+  int64_t available = 0;
+  const int64_t position = PositionOf(stream.get());
+  if (position >= 0 && SUCCEEDED(buffering_->GetBufferedAhead(0, &available))) {
+    ExtendIndex(available);
+    stream->Seek(position);
+  }
+  buffering_->SetFlag(TRUE);
+}
+
+void MPEG123Container::ExtendIndex(int64_t available) {
+  const int64_t length = frames_.back().length;
+  if (available != data_end_ && available < frames_.back().position + kFramesAhead * length) return;
+
+  scan_position_ = std::max(scan_position_, frames_.back().end());
+  if (FAILED(stream->Seek(scan_position_))) return;
+  int64_t budget = std::min(kFramesPerStep * length, available - scan_position_);
+  // What is left at the end may be too short for a header.
+  const bool at_end = budget <= kHeaderSize;
+  while (budget > kHeaderSize) {
+    MpegAudioHeader header;
+    Frame frame;
+    if (FindNextFrameHeader(available, Source::kArrived, &header) == Found::kNothing) {
+      // Junk isn't searched twice, but a header may lie across its end.
+      scan_position_ = std::max(scan_position_, PositionOf(stream.get()) - (kHeaderSize - 1));
+      break;
+    }
+    if (!ParseFrame(header, &frame)) return;
+    AppendFrame(frame);
+    budget -= frame.length;
+    if (FAILED(stream->Seek(frame.end()))) return;
+  }
+  if (available < data_end_) {
+    EstimateDuration();
+  } else if (at_end) {
+    index_complete_ = true;
+    durationKnown = true;
+    SetExactDuration();
+  }
+}
+
+void MPEG123Container::SetExactDuration() {
+  duration = Scale(static_cast<int64_t>(frames_.size()) * header_.SamplesPerFrame(),
+                   kUnitsPerSecond, header_.SampleRate());
+}
+
+// As if the rest were like the part that is known.
+void MPEG123Container::EstimateDuration() {
+  if (data_end_ == kUnknown) {
+    duration = kUnknown;
+    return;
+  }
+  duration = IndexedTime() + Scale(data_end_ - IndexedEnd(), IndexedTime(), indexed_bytes_);
+}
+
+}  // namespace playcore

@@ -1,0 +1,30 @@
+#include "playcore/formats/mpeg123_splitter.h"
+
+#include "playcore/formats/mpeg123_container.h"
+
+namespace playcore {
+
+MPEG123Splitter::MPEG123Splitter(IUnknown* outer, HRESULT* result)
+    : StreamSplitter({"MPEG123Splitter", "MPEG OutputPin", GUID_NULL, MakeContainer<MPEG123Container>},
+                     outer, result) {}
+
+zenmo::Unknown* MPEG123Splitter::CreateInstance(IUnknown* outer, HRESULT* result) {
+  return new MPEG123Splitter(outer, result);
+}
+
+HRESULT MPEG123Splitter::SetDetecting(bool detecting) {
+  detecting_ = detecting;
+  return S_OK;
+}
+
+HRESULT MPEG123Splitter::GetDuration(LONGLONG* out) {
+  if (!out) return E_POINTER;
+  *out = container() ? container()->duration.load() : 0;
+  return S_OK;
+}
+
+void MPEG123Splitter::OnDemuxIdle(CancellationFlag* flag) {
+  if (!flag->is_cancelled() && container()) container()->OnBufferingProgress();
+}
+
+}  // namespace playcore
