@@ -97,20 +97,21 @@ void EqualizerBank::ProcessBlock(int32_t* stereo, int frames) {
 }
 
 void EqualizerBank::AddBand(const Filter& filter, int32_t gain, const int32_t* input_change,
-                            int frames, Outputs* outputs, int64_t* sum) {
+                            int frames, StereoOutputs* outputs, int64_t* sum) {
   using fixed_point::Multiply;
-  Outputs y = *outputs;
+  const auto step = [filter, gain](int64_t change, Outputs* y) {
+    const int64_t now = Multiply(change, filter.alpha) + Multiply(y->last, filter.gamma) -
+                        Multiply(y->before_last, filter.beta);
+    y->before_last = y->last;
+    y->last = now;
+    return Multiply(now, gain);
+  };
+  auto [left, right] = *outputs;  // copies, which stay in registers
   for (int i = 0; i < frames; ++i) {
-    for (int channel = 0; channel < 2; ++channel) {
-      const int32_t now = Multiply(input_change[2 * i + channel], filter.alpha) +
-                          Multiply(y.last[channel], filter.gamma) -
-                          Multiply(y.before_last[channel], filter.beta);
-      y.before_last[channel] = y.last[channel];
-      y.last[channel] = now;
-      sum[2 * i + channel] += Multiply(now, gain);
-    }
+    sum[2 * i] += step(input_change[2 * i], &left);
+    sum[2 * i + 1] += step(input_change[2 * i + 1], &right);
   }
-  *outputs = y;
+  *outputs = {left, right};
 }
 
 }  // namespace playcore

@@ -32,19 +32,21 @@ class EqualizerBank {
     int32_t alpha = 0;
     int32_t gamma = 0;
   };
+  // What a filter gave for one channel.
   struct Outputs {
-    int32_t last[2] = {};  // of both channels
-    int32_t before_last[2] = {};
+    int64_t last = 0;
+    int64_t before_last = 0;
   };
+  using StereoOutputs = std::array<Outputs, 2>;
 
   static Filter DesignFilter(double frequency, int rate);
   void ProcessBlock(int32_t* stereo, int frames);
   static void AddBand(const Filter& filter, int32_t gain, const int32_t* input_change, int frames,
-                      Outputs* outputs, int64_t* sum);
+                      StereoOutputs* outputs, int64_t* sum);
 
   int rate_ = 0;
   std::array<Filter, kBands> filters_;
-  std::array<Outputs, kBands> outputs_;
+  std::array<StereoOutputs, kBands> outputs_;
   int32_t inputs_[4] = {};  // the last two frames
   std::array<std::atomic<int32_t>, kBands> gains_;
 };

@@ -42,7 +42,7 @@ int32_t FixedPeakLimiter::Process(int32_t sample) {
   const int32_t delayed = delayed_[index_];
 
   target_ = Multiply(kTargetTaken, wanted) + Multiply(kTargetKept, target_);
-  gain_ = std::min(target_, kReleaseStep + Multiply(kReleaseKept, gain_));
+  gain_ = std::min<int64_t>(target_, kReleaseStep + Multiply(kReleaseKept, gain_));
   if (std::abs(Multiply(gain_, delayed)) > kFullScale) gain_ = GainFor(std::abs(delayed));
   return Multiply(gain_, delayed);
 }

@@ -8,7 +8,7 @@
 namespace playcore {
 
 // The streaming thread writes, drains and asks for space; the thread that
-// controls the graph does the rest.
+// controls the graph does the rest, also while a Write or Drain waits.
 class IOutput {
  public:
   virtual ~IOutput() = default;
@@ -16,20 +16,21 @@ class IOutput {
   virtual void SetDevice(int index) {}
   virtual HRESULT Open(int sample_rate, int channels, int bits_per_sample, bool is_float) = 0;
 
-  // Starts once enough is queued; each Write looks as well.
+  // Plays once enough is queued; each Write looks as well.
   virtual HRESULT StartIfReady() = 0;
-  // What is queued stays.
+  // What is queued stays, until StartIfReady. A Write that waits returns, and
+  // what it still has is queued later; a Drain goes on waiting.
   virtual HRESULT Pause() = 0;
   virtual HRESULT Stop() = 0;
-  // Stops and throws away what is queued.
+  // Stops, throws away what is queued and ends every wait.
   virtual HRESULT Reset() = 0;
 
-  // Takes the whole block; waits for space when it has to.
+  // Takes the whole block, and waits for space when it has to.
   virtual HRESULT Write(const void* data, int bytes, int channels, int sample_rate,
                         int bits_per_sample) = 0;
   // Returns when all that was written has been heard.
   virtual void Drain() = 0;
-  // In bytes, of what Write takes without waiting.
+  // The bytes that Write takes without waiting.
   virtual int GetFreeSpace() { return std::numeric_limits<int>::max(); }
 
   // In the units of IBasicAudio.

@@ -1,0 +1,221 @@
+#include "playcore/audio/output/dsound_output.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstring>
+
+#include "platform/graph/media_type.h"
+
+namespace playcore {
+namespace {
+
+using namespace std::chrono_literals;
+
+// Between what is written and the play cursor.
+constexpr int kGap = 1024;
+constexpr auto kSpaceInterval = 5ms;
+
+DWORD SpeakersOf(int channels) {
+  switch (channels) {
+    case 1: return 0x4;
+    case 2: return 0x3;
+    case 4: return 0x33;
+    case 5: return 0x37;
+    case 6: return 0x3F;
+    default: return 0;
+  }
+}
+
+WAVEFORMATEXTENSIBLE Extend(const WAVEFORMATEX& format) {
+  WAVEFORMATEXTENSIBLE extended{};
+  extended.Format = format;
+  extended.Format.wFormatTag = WAVE_FORMAT_EXTENSIBLE;
+  extended.Format.cbSize = sizeof(extended) - sizeof(format);
+  extended.dwChannelMask = SpeakersOf(format.nChannels);
+  extended.SubFormat = SubtypeOfTag(format.wFormatTag);
+  return extended;
+}
+
+}  // namespace
+
+// ---- Opening
+
+HRESULT DSoundOutput::Open(int sample_rate, int channels, int bits_per_sample, bool is_float) {
+  const int64_t second = int64_t{sample_rate} * (bits_per_sample / 8) * channels;
+  if (second <= 0 || second > (1 << 30)) return E_INVALIDARG;
+  size_ = static_cast<int>((second / 1024 + 1) * 1024);
+
+  HRESULT result = DirectSoundCreate8(nullptr, device_.Receive(), nullptr);
+  if (SUCCEEDED(result)) result = device_->SetCooperativeLevel(nullptr, DSSCL_PRIORITY);
+  if (FAILED(result)) return result;
+
+  WAVEFORMATEX format{};
+  format.wFormatTag = is_float ? WAVE_FORMAT_IEEE_FLOAT : WAVE_FORMAT_PCM;
+  format.nChannels = static_cast<WORD>(channels);
+  format.nSamplesPerSec = sample_rate;
+  format.nAvgBytesPerSec = static_cast<DWORD>(second);
+  format.nBlockAlign = static_cast<WORD>(channels * bits_per_sample / 8);
+  format.wBitsPerSample = static_cast<WORD>(bits_per_sample);
+  result = CreateBuffer(format);
+  return FAILED(result) ? result : Reset();
+}
+
+// Devices differ in how they want a format told, and in whether they have
+// hardware buffers.
+HRESULT DSoundOutput::CreateBuffer(const WAVEFORMATEX& format) {
+  const WAVEFORMATEXTENSIBLE extended = Extend(format);
+  const struct {
+    DWORD location;
+    const WAVEFORMATEX* format;
+  } attempts[] = {{DSBCAPS_LOCHARDWARE, &format},
+                  {DSBCAPS_LOCHARDWARE, &extended.Format},
+                  {DSBCAPS_LOCSOFTWARE, &extended.Format}};
+  HRESULT result = E_FAIL;
+  for (const auto& attempt : attempts) {
+    DSBUFFERDESC description;
+    description.dwFlags = DSBCAPS_GETCURRENTPOSITION2 | DSBCAPS_GLOBALFOCUS |
+                          DSBCAPS_STICKYFOCUS | DSBCAPS_CTRLVOLUME | DSBCAPS_CTRLPAN |
+                          attempt.location;
+    description.dwBufferBytes = size_;
+    description.lpwfxFormat = attempt.format;
+    result = device_->CreateSoundBuffer(&description, buffer_.Receive(), nullptr);
+    if (SUCCEEDED(result)) break;
+  }
+  return result;
+}
+
+// ---- State
+
+HRESULT DSoundOutput::StartIfReady() {
+  Hold hold(lock_);
+  paused_ = false;
+  const HRESULT result = StartLocked();
+  changed_.notify_all();
+  return result;
+}
+
+HRESULT DSoundOutput::StartLocked() {
+  if (playing_ || paused_) return S_OK;
+  DWORD play = 0;
+  HRESULT result = buffer_->GetCurrentPosition(&play, nullptr);
+  if (FAILED(result)) return result;
+  if (QueuedBytes(play) <= size_ / 10) return S_OK;
+  result = buffer_->Play(0, 0, DSBPLAY_LOOPING);
+  playing_ = SUCCEEDED(result);
+  if (!playing_) {
+    buffer_->Stop();
+    buffer_->SetCurrentPosition(0);
+  }
+  return result;
+}
+
+HRESULT DSoundOutput::Pause() {
+  Hold hold(lock_);
+  playing_ = false;
+  paused_ = true;
+  changed_.notify_all();
+  return buffer_->Stop();
+}
+
+HRESULT DSoundOutput::Reset() {
+  Hold hold(lock_);
+  ++reset_count_;
+  changed_.notify_all();
+  playing_ = false;
+  unwritten_.clear();
+  write_offset_ = 0;
+  buffer_->Stop();
+  buffer_->SetCurrentPosition(0);
+  return CopyLocked(0, nullptr, size_);
+}
+
+// ---- Sound
+
+HRESULT DSoundOutput::Write(const void* data, int bytes, int, int, int) {
+  Hold hold(lock_);
+  const int reset_count = reset_count_;
+  const char* first = static_cast<const char*>(data);
+  unwritten_.insert(unwritten_.end(), first, first + bytes);
+  HRESULT result = StartLocked();
+  while (SUCCEEDED(result) && !unwritten_.empty()) {
+    int taken = 0;
+    result = QueueLocked(unwritten_.data(), static_cast<int>(unwritten_.size()), &taken);
+    unwritten_.erase(unwritten_.begin(), unwritten_.begin() + taken);
+    if (unwritten_.empty() || FAILED(result)) break;
+    if (paused_ || !WaitForSpace(&hold, reset_count)) return S_OK;
+  }
+  return FAILED(result) ? result : StartLocked();
+}
+
+// Silence behind the sound, until its end has passed the play cursor. The
+// buffer goes on playing silence.
+void DSoundOutput::Drain() {
+  Hold hold(lock_);
+  const int reset_count = reset_count_;
+  changed_.wait(hold, [&] { return !paused_ || reset_count_ != reset_count; });
+  if (!playing_) return;
+  for (int left = size_; left > 0;) {
+    int taken = 0;
+    if (FAILED(QueueLocked(nullptr, left, &taken))) return;
+    left -= taken;
+    if (left > 0 && !WaitForSpace(&hold, reset_count)) return;
+  }
+}
+
+int DSoundOutput::GetFreeSpace() {
+  Hold hold(lock_);
+  DWORD play = 0;
+  if (FAILED(buffer_->GetCurrentPosition(&play, nullptr))) return 0;
+  return std::max(FreeBytes(play) - static_cast<int>(unwritten_.size()), 0);
+}
+
+HRESULT DSoundOutput::QueueLocked(const char* data, int bytes, int* taken) {
+  DWORD play = 0;
+  HRESULT result = buffer_->GetCurrentPosition(&play, nullptr);
+  if (FAILED(result)) return result;
+  const int chunk = std::min(bytes, FreeBytes(play));
+  if (chunk == 0) return S_OK;
+  result = CopyLocked(write_offset_, data, chunk);
+  if (FAILED(result)) return result;
+  write_offset_ = (write_offset_ + chunk) % size_;
+  *taken = chunk;
+  return S_OK;
+}
+
+HRESULT DSoundOutput::CopyLocked(int offset, const char* data, int bytes) {
+  void* regions[2] = {};
+  DWORD sizes[2] = {};
+  const auto lock = [&] {
+    return buffer_->Lock(offset, bytes, &regions[0], &sizes[0], &regions[1], &sizes[1], 0);
+  };
+  HRESULT result = lock();
+  if (result == DSERR_BUFFERLOST && SUCCEEDED(buffer_->Restore())) result = lock();
+  if (FAILED(result)) return result;
+  for (int i = 0; i < 2; ++i) {
+    if (!regions[i]) continue;
+    if (data) {
+      std::memcpy(regions[i], data, sizes[i]);
+      data += sizes[i];
+    } else {
+      std::memset(regions[i], 0, sizes[i]);
+    }
+  }
+  return buffer_->Unlock(regions[0], sizes[0], regions[1], sizes[1]);
+}
+
+bool DSoundOutput::WaitForSpace(Hold* hold, int reset_count) {
+  changed_.wait_for(*hold, kSpaceInterval, [&] { return reset_count_ != reset_count; });
+  return reset_count_ == reset_count;
+}
+
+// ---- The ring. Cursor and offset on the same place mean an empty one.
+
+int DSoundOutput::QueuedBytes(int play_cursor) const {
+  return (write_offset_ - play_cursor + size_) % size_;
+}
+
+int DSoundOutput::FreeBytes(int play_cursor) const {
+  return std::max(size_ - QueuedBytes(play_cursor) - kGap, 0);
+}
+
+}  // namespace playcore
