@@ -36,9 +36,10 @@ class BassEnhancer {
   void SetToneCurve(bool on) { tone_curve_on_ = on; }
   void SetMode(int mode) { mode_ = mode; }
   void SetLevel(float level);
+  // 0, 1 or 2: 55, 66 or 78 Hz.
   void SetCentreFrequency(int index);
 
-  // In place. Answers `frames` or 0.
+  // In place. The number of frames written: `frames` or 0.
   int Process(float* samples, int frames);
 
  private:

@@ -30,13 +30,13 @@ int32_t MultiplyHigh(int32_t factor, int32_t value) {
 BandPass BassStage::DesignBand(int rate_index, int centre_index) {
   constexpr double kFrequency[] = {55, 66, 78, 90};
   constexpr double kQ[] = {2.3, 2.0, 1.6, 1.3};
-  const double kPeak = std::pow(10, -0.1 / 20);
+  const double level = std::pow(10, -0.1 / 20);
 
   double omega = 2 * std::numbers::pi * kFrequency[centre_index] / kBundleRates[rate_index];
   double width = std::tan(omega / 2 / kQ[centre_index]);
   double b2 = (1 - width) / (1 + width);
   auto q30 = [](double value) { return static_cast<int32_t>(std::lround(value * (1 << 30))); };
-  return {q30(kPeak * (1 - b2) / 2), q30(-b2), q30((1 + b2) * std::cos(omega))};
+  return {q30(level * (1 - b2) / 2), q30(-b2), q30((1 + b2) * std::cos(omega))};
 }
 
 int32_t BassStage::MaximumGain(int decibels) {

@@ -18,7 +18,7 @@ class DcRemoval {
       if (samples[i] < 0) {
         offset -= kStep;
       } else {
-        offset = std::min(offset, INT32_MAX - kStep) + kStep;
+        offset = std::min(offset, INT32_MAX - kStep) + kStep;  // can't wrap
       }
     }
   }

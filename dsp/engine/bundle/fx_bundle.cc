@@ -47,7 +47,9 @@ void ExpandMono(const int16_t* input, int16_t* output, int frames) {
 }  // namespace
 
 FxBundle::Sound::Sound(BundleMemory& memory, const BundleInstanceParams& params)
-    : buffer(memory, BlockOf(params)), chain(memory, params, BlockOf(params)) {}
+    : chain(memory, params, BlockOf(params)) {
+  if (params.buffer_mode == BundleInstanceParams::kManaged) buffer.emplace(memory, BlockOf(params));
+}
 
 FxBundle::FxBundle(BundleMemory& memory, const BundleInstanceParams& params,
                    const BundleMemoryTable& table)
@@ -118,7 +120,9 @@ BundleResult FxBundle::SetHeadroom(const HeadroomParams& headroom) {
 
 HeadroomParams FxBundle::GetHeadroom() {
   shown_headroom_bands_ = headroom_bands_;
-  return {headroom_.mode, shown_headroom_bands_.data(), headroom_.count};
+  HeadroomParams headroom = headroom_;
+  headroom.bands = shown_headroom_bands_.data();
+  return headroom;
 }
 
 void FxBundle::Clear() {
@@ -130,14 +134,13 @@ void FxBundle::Clear() {
 void FxBundle::ApplySettings() {
   if (config_.source_format != sound_.chain.config().source_format) Clear();
   settings_pending_ = false;
-  std::span headroom(headroom_bands_.data(), headroom_.mode == 1 ? headroom_.count : 0);
+  std::span headroom(headroom_.bands, headroom_.mode == 1 ? headroom_.count : 0);
   sound_.chain.Configure(config_, headroom);
 }
 
 BundleResult FxBundle::Process(const int16_t* input, int16_t* output, int frames) {
   if (!input || !output) return BundleResult::kNullPointer;
-  const bool managed = params_.buffer_mode == BundleInstanceParams::kManaged;
-  if (!managed) {
+  if (!sound_.buffer) {
     if (frames % 4 != 0) return BundleResult::kBadFrameCount;
     auto addresses = reinterpret_cast<uintptr_t>(input) | reinterpret_cast<uintptr_t>(output);
     if (addresses % 4 != 0) return BundleResult::kUnaligned;
@@ -148,8 +151,8 @@ BundleResult FxBundle::Process(const int16_t* input, int16_t* output, int frames
     ExpandMono(input, output, frames);
     input = output;
   }
-  if (managed) {
-    sound_.buffer.Run(input, output, frames, [this](int16_t* samples, int count) {
+  if (sound_.buffer) {
+    sound_.buffer->Run(input, output, frames, [this](int16_t* samples, int count) {
       sound_.chain.Process(samples, count);
     });
     return BundleResult::kOk;

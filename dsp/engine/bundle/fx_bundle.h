@@ -8,6 +8,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 
 #include "dsp/engine/bundle/bundle_config.h"
 #include "dsp/engine/bundle/bundle_memory.h"
@@ -51,7 +52,7 @@ class FxBundle {
   struct Sound {
     Sound(BundleMemory& memory, const BundleInstanceParams& params);
 
-    ManagedBuffer buffer;
+    std::optional<ManagedBuffer> buffer;  // in managed mode
     EffectChain chain;
   };
 
@@ -64,13 +65,13 @@ class FxBundle {
   const BundleInstanceParams params_;
 
   // The settings point to the first store, what callers get to the second.
-  BundleConfig config_;
   EqBand* bands_;
   EqBand* shown_bands_;
-  HeadroomParams headroom_{.mode = 1, .count = 2};
+  BundleConfig config_;
   std::array<HeadroomBand, HeadroomParams::kMaxBands> headroom_bands_{
       {{20, 4999, 3}, {5000, 24000, 4}}};
   std::array<HeadroomBand, HeadroomParams::kMaxBands> shown_headroom_bands_;
+  HeadroomParams headroom_{.mode = 1, .bands = headroom_bands_.data(), .count = 2};
   bool settings_pending_ = false;
 
   const BundleMemory sound_memory_;

@@ -27,7 +27,7 @@ void SoftMixerGain::Scale(int32_t current, int32_t target) {
 void SoftMixerGain::RampTo(int32_t gain, int rate_index, int channels) {
   Scale(current(), gain);
   int32_t distance = std::abs(target() - current());
-  int32_t pace = distance ? kRampMs * SoftMixerGain::kUnity / distance : 0;
+  int32_t pace = distance ? kRampMs * kUnity / distance : 0;
   if (pace == 0) {
     Scale(gain, gain);  // there already, or too far to glide
     step_ = 1;

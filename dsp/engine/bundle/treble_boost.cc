@@ -28,8 +28,8 @@ TrebleBoost::Coefficients TrebleBoost::Design(int rate_index, int decibels) {
   double half = kLevel[shift] / 2 * (1 << (15 - shift));
   auto a0 = static_cast<int16_t>(std::lround(half * (low + high)));
   auto a1 = static_cast<int16_t>(std::lround(half * (low - high)));
-  // At 22050 Hz the zero lies outside the unit circle: the same levels at
-  // every frequency, with another phase.
+  // At 22050 Hz they stand the other way round: the same level at every
+  // frequency, with another phase.
   if (rate_index == kLowestRate) std::swap(a0, a1);
   return {a1, a0, static_cast<int16_t>(b1), static_cast<int16_t>(shift)};
 }
