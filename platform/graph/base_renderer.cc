@@ -133,7 +133,11 @@ HRESULT BaseRenderer::EndOfStream() {
   for (;;) {
     seen_phase_ = phase_;
     const HRESULT over = WaitUntil(last_end_);
-
+    const base::TimeDelta unplayed = GetUnplayed();
+    if (over == S_OK && unplayed > base::TimeDelta()) {
+      wake_.TimedWait(unplayed);
+      continue;
+    }
     // Whoever has changed the state meanwhile hears of no end before it comes.
     base::AutoLock hold(render_lock_);
     if (IsCancelled()) return S_FALSE;

@@ -52,9 +52,11 @@ class BaseRenderer : public BaseFilter {
   virtual HRESULT CompleteConnect(IPin* partner) { return S_OK; }
   virtual HRESULT BreakConnect() { return S_OK; }
   virtual HRESULT Receive(IMediaSample* sample);
-  // Waits until the filter runs and the last sample's time is over, then tells
-  // the graph, once.
+  // Waits until the filter runs, the last sample's time is over and nothing is
+  // unplayed, then tells the graph, once.
   virtual HRESULT EndOfStream();
+  // How long the device will go on with what it has been given.
+  virtual base::TimeDelta GetUnplayed() { return {}; }
   virtual HRESULT BeginFlush();
   virtual HRESULT EndFlush();
 

@@ -1,0 +1,236 @@
+#include "platform/sound/audio_renderer.h"
+
+#include "platform/sound/audio_renderers.h"
+
+namespace sound {
+namespace {
+
+// What the device did when it failed, as EC_SNDDEV_OUT_ERROR tells it.
+constexpr intptr_t kOpening = 1;
+constexpr intptr_t kWriting = 9;
+
+// How much is queued before the sender has to wait: it bridges a busy machine.
+constexpr REFERENCE_TIME kQueued = 3 * kUnitsPerSecond / 10;
+
+}  // namespace
+
+AudioRenderer::AudioRenderer(REFCLSID clsid, std::shared_ptr<PcmDevice> device)
+    : ImplementsOn(clsid, "Audio renderer", nullptr, nullptr),
+      clsid_(clsid),
+      device_(std::move(device)) {}
+
+AudioRenderer::~AudioRenderer() = default;
+
+HRESULT AudioRenderer::NonDelegatingQueryInterface(REFIID iid, void** out) {
+  if (iid == IAMDirectSound::kIid && clsid_ != CLSID_DSoundRender) {
+    return BaseRenderer::NonDelegatingQueryInterface(iid, out);
+  }
+  return ImplementsOn::NonDelegatingQueryInterface(iid, out);
+}
+
+HRESULT AudioRenderer::CheckMediaType(const MediaType* type) {
+  if (!type) return E_POINTER;
+  const WAVEFORMATEX* wave = type->WaveFormat();
+  const std::optional<PcmFormat> format = PcmFormat::From(wave);
+  const bool plays = type->major_type == MEDIATYPE_Audio && format &&
+                     device_->Accepts(*format, wave->wFormatTag == WAVE_FORMAT_EXTENSIBLE, false);
+  // An open device keeps its format.
+  if (!plays || (!IsStopped() && *format != format_)) return VFW_E_TYPE_NOT_ACCEPTED;
+  return S_OK;
+}
+
+HRESULT AudioRenderer::SetMediaType(const MediaType* type) {
+  if (IsStopped()) {
+    format_ = *PcmFormat::From(type->WaveFormat());
+    queue_.Reserve(size_t{2} * format_.sample_rate * format_.frame_bytes());
+  }
+  return S_OK;
+}
+
+base::TimeDelta AudioRenderer::Duration(size_t bytes) const {
+  const int64_t frames = static_cast<int64_t>(bytes) / format_.frame_bytes();
+  return base::TimeDelta::FromMicroseconds(frames * 1'000'000 / format_.sample_rate);
+}
+
+HRESULT AudioRenderer::GetSampleTimes(IMediaSample* sample, REFERENCE_TIME* start,
+                                      REFERENCE_TIME* end) {
+  REFERENCE_TIME now;
+  if (FAILED(StreamTime(&now))) return S_OK;
+  if (at_start_) {
+    const bool timed = SUCCEEDED(sample->GetTime(start, end));
+    *end = 0;  // what is queued tells better
+    return timed ? S_FALSE : S_OK;
+  }
+  const REFERENCE_TIME excess = Duration(queue_.size()).InMicroseconds() * 10 - kQueued;
+  *start = now + excess;
+  return excess > 0 ? S_FALSE : S_OK;
+}
+
+HRESULT AudioRenderer::DoRenderSample(IMediaSample* sample) {
+  const HRESULT error = device_error_;
+  if (FAILED(error)) return error;
+  BYTE* data = nullptr;
+  const HRESULT result = sample->GetPointer(&data);
+  if (FAILED(result)) return result;
+  // A torn frame would shift the channels of all that follows.
+  size_t bytes = sample->GetActualDataLength();
+  bytes -= bytes % format_.frame_bytes();
+
+  REFERENCE_TIME start, end;
+  if (at_start_ && SUCCEEDED(sample->GetTime(&start, &end)) && start < 0) {
+    const int64_t frames = (-start * format_.sample_rate + kUnitsPerSecond / 2) / kUnitsPerSecond;
+    const size_t early = std::min<uint64_t>(bytes, frames * format_.frame_bytes());
+    data += early;
+    bytes -= early;
+  }
+  if (bytes == 0) return S_OK;
+  at_start_ = false;
+  if (queue_.capacity() - queue_.size() < bytes) ChangeQueue(queue_.size() + 2 * bytes, false);
+  queue_.Write(data, bytes);
+  return S_OK;
+}
+
+void AudioRenderer::ChangeQueue(size_t capacity, bool clear) {
+  std::lock_guard hold(stream_mutex_);
+  if (stream_) stream_->Pause();
+  if (clear) queue_.Clear();
+  else queue_.Reserve(capacity);
+  if (stream_ && IsRunning()) stream_->Start();
+}
+
+base::TimeDelta AudioRenderer::GetUnplayed() {
+  // An end that nobody has heard isn't reported: this waits for Stop.
+  if (FAILED(device_error_)) return base::TimeDelta::FromSeconds(1);
+  if (queue_.size() > 0) return Duration(queue_.size());
+  std::lock_guard hold(stream_mutex_);
+  if (!stream_) return {};
+  const auto last_read = base::TimeTicks() + base::TimeDelta::FromMicroseconds(last_read_);
+  return last_read + stream_->latency() - base::TimeTicks::Now();
+}
+
+HRESULT AudioRenderer::BeginFlush() {
+  const HRESULT result = BaseRenderer::BeginFlush();
+  ChangeQueue(0, true);
+  at_start_ = true;
+  return result;
+}
+
+HRESULT AudioRenderer::OpenStream() {
+  std::unique_ptr<PcmStream> lost;
+  std::lock_guard hold(stream_mutex_);
+  if (stream_ && SUCCEEDED(device_error_)) return S_OK;
+  lost = std::move(stream_);
+  device_error_ = S_OK;
+  HRESULT result;
+  stream_ = PcmStream::Open(device_.get(), format_, this, &levels_, &result);
+  return result;
+}
+
+HRESULT AudioRenderer::Run(REFERENCE_TIME start) {
+  base::AutoLock hold(*filter_lock());
+  if (!input()->IsConnected()) return BaseRenderer::Run(start);
+  HRESULT result = OpenStream();
+  if (FAILED(result)) {
+    NotifyEvent(EC_SNDDEV_OUT_ERROR, kOpening, result);
+    return result;
+  }
+  result = BaseRenderer::Run(start);
+  std::lock_guard guard(stream_mutex_);
+  if (SUCCEEDED(result)) stream_->Start();
+  return result;
+}
+
+HRESULT AudioRenderer::Pause() {
+  const HRESULT result = BaseRenderer::Pause();
+  std::lock_guard hold(stream_mutex_);
+  if (stream_) stream_->Pause();
+  return result;
+}
+
+HRESULT AudioRenderer::Stop() {
+  const HRESULT result = BaseRenderer::Stop();
+  std::unique_ptr<PcmStream> closed;
+  std::lock_guard hold(stream_mutex_);
+  closed = std::move(stream_);
+  closed = nullptr;
+  queue_.Clear();
+  device_error_ = S_OK;
+  at_start_ = true;
+  return result;
+}
+
+int AudioRenderer::Read(void* buffer, int frames) {
+  const size_t bytes = queue_.Read(buffer, size_t{1} * frames * format_.frame_bytes());
+  if (bytes > 0) last_read_ = (base::TimeTicks::Now() - base::TimeTicks()).InMicroseconds();
+  return static_cast<int>(bytes) / format_.frame_bytes();
+}
+
+void AudioRenderer::OnDeviceLost(HRESULT error) {
+  device_error_ = error;
+  NotifyEvent(EC_SNDDEV_OUT_ERROR, kWriting, error);
+}
+
+HRESULT AudioRenderer::put_Volume(LONG volume) {
+  if (volume < -10000 || volume > 0) return E_INVALIDARG;
+  levels_.volume = volume;
+  return S_OK;
+}
+
+HRESULT AudioRenderer::get_Volume(LONG* out) {
+  if (!out) return E_POINTER;
+  *out = levels_.volume;
+  return S_OK;
+}
+
+HRESULT AudioRenderer::put_Balance(LONG balance) {
+  if (balance < -10000 || balance > 10000) return E_INVALIDARG;
+  levels_.balance = balance;
+  return S_OK;
+}
+
+HRESULT AudioRenderer::get_Balance(LONG* out) {
+  if (!out) return E_POINTER;
+  *out = levels_.balance;
+  return S_OK;
+}
+
+HRESULT AudioRenderer::GetFocusWindow(HWND* window, BOOL* mixes_when_unfocused) {
+  if (!window || !mixes_when_unfocused) return E_POINTER;
+  *window = nullptr;
+  *mixes_when_unfocused = TRUE;
+  return S_OK;
+}
+
+}  // namespace sound
+
+namespace {
+
+HRESULT Create(REFCLSID clsid, std::shared_ptr<sound::PcmDevice> device, REFIID iid, void** out) {
+  if (!out) return E_POINTER;
+  return zenmo::Make<sound::AudioRenderer>(clsid, std::move(device))->QueryInterface(iid, out);
+}
+
+}  // namespace
+
+HRESULT CreateDSoundRender(IUnknown* outer, REFIID iid, void** out) {
+  if (outer) return CLASS_E_NOAGGREGATION;
+  return Create(CLSID_DSoundRender, sound::DefaultPcmDevice(), iid, out);
+}
+
+HRESULT CreateWaveOutRender(IUnknown* outer, REFIID iid, void** out) {
+  if (outer) return CLASS_E_NOAGGREGATION;
+  return Create(CLSID_AudioRender, sound::DefaultPcmDevice(), iid, out);
+}
+
+std::vector<AudioRendererDevice> GetAudioRendererDevices() {
+  std::vector<AudioRendererDevice> renderers;
+  renderers.push_back({L"Default DirectSound Device", [](REFIID iid, void** out) {
+                         return CreateDSoundRender(nullptr, iid, out);
+                       }});
+  for (const auto& device : sound::FurtherPcmDevices()) {
+    renderers.push_back({device->name(), [device](REFIID iid, void** out) {
+                           return Create(CLSID_DSoundRender, device, iid, out);
+                         }});
+  }
+  return renderers;
+}

@@ -1,0 +1,72 @@
+// A device that tests let fail.
+#pragma once
+
+#include <atomic>
+#include <chrono>
+#include <thread>
+
+#include "platform/sound/pcm_device.h"
+
+namespace sound {
+
+// Plays on another device, silence for example, and hands on what that one does
+// until a test says otherwise. Any thread may change what it does, also while it
+// plays.
+//
+//   auto device = std::make_shared<TestDevice>(std::make_shared<SilentDevice>());
+//   SetDefaultPcmDevice(device);
+//   device->error = kDeviceLost;   // vanishes
+//   device->error = S_OK;          // is back, for those who open it anew
+class TestDevice : public PcmDevice {
+ public:
+  explicit TestDevice(std::shared_ptr<PcmDevice> inner, std::wstring name = L"Test device")
+      : inner_(std::move(inner)), name_(std::move(name)) {}
+
+  std::atomic<HRESULT> error{S_OK};
+  std::atomic<bool> stalled{false};  // it takes nothing more
+  std::atomic<bool> refuses_all{false};
+  std::atomic<bool> refuses_plain_formats{false};  // those that aren't extensible
+  std::atomic<bool> has_hardware_buffers{true};
+
+  std::wstring name() const override { return name_; }
+  bool Accepts(const PcmFormat&, bool extensible, bool hardware) const override {
+    return !refuses_all && (extensible || !refuses_plain_formats) &&
+           (!hardware || has_hardware_buffers);
+  }
+  std::unique_ptr<PcmOutput> Open(const PcmFormat& format, HRESULT* result) override {
+    *result = error;
+    if (FAILED(*result)) return nullptr;
+    std::unique_ptr<PcmOutput> output = inner_->Open(format, result);
+    if (!output) return nullptr;
+    return std::make_unique<Output>(this, std::move(output));
+  }
+
+ private:
+  class Output : public PcmOutput {
+   public:
+    Output(TestDevice* device, std::unique_ptr<PcmOutput> inner)
+        : device_(device), inner_(std::move(inner)) {}
+
+    HRESULT WaitForRoom(int* frames) override {
+      // What was open when the device went doesn't come back with it.
+      if (FAILED(device_->error)) error_ = device_->error;
+      if (FAILED(error_)) return error_;
+      if (!device_->stalled) return inner_->WaitForRoom(frames);
+      *frames = 0;
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+      return S_OK;
+    }
+    HRESULT Play(const void* data, int frames) override { return inner_->Play(data, frames); }
+    HRESULT PlayGap(int frames, Gap gap) override { return inner_->PlayGap(frames, gap); }
+
+   private:
+    TestDevice* const device_;
+    const std::unique_ptr<PcmOutput> inner_;
+    HRESULT error_ = S_OK;
+  };
+
+  const std::shared_ptr<PcmDevice> inner_;
+  const std::wstring name_;
+};
+
+}  // namespace sound
