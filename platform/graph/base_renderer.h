@@ -62,7 +62,6 @@ class BaseRenderer : public BaseFilter {
 
   int GetPinCount() override { return 1; }
   BasePin* GetPin(int index) override;
-  HRESULT FindPin(const std::wstring& id, IPin** out) override;
   HRESULT Stop() override;
   HRESULT Pause() override;
   HRESULT Run(REFERENCE_TIME start) override;

@@ -57,7 +57,6 @@ class TransformFilter : public BaseFilter {
   // Pin 0 is the input, pin 1 the output.
   int GetPinCount() override { return 2; }
   BasePin* GetPin(int index) override;
-  HRESULT FindPin(const std::wstring& id, IPin** out) override;
   HRESULT Stop() override;
   HRESULT Pause() override;
 
