@@ -1,0 +1,294 @@
+// Whole graphs, from a source to what a listener hears.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <random>
+
+#include "platform/base/encodings.h"
+#include "platform/graph/test_source.h"
+#include "platform/graph/trans_in_place_filter.h"
+#include "platform/sound/audio_renderers.h"
+#include "platform/sound/silent_device.h"
+#include "platform/sound/test_device.h"
+#include "platform/sound/wav_file_device.h"
+#include "tests/support/media.h"
+
+namespace {
+
+using base_classes_port::BaseFilter;
+
+constexpr int kRate = TestSource::kRate;
+constexpr REFERENCE_TIME kMillisecond = kUnitsPerSecond / 1000;
+
+// Passes everything on and counts it.
+class CountingFilter : public base_classes_port::TransInPlaceFilter {
+ public:
+  CountingFilter() : TransInPlaceFilter("Counter", nullptr, GUID_NULL, nullptr) {}
+  HRESULT CheckInputType(const MediaType* type) override { return S_OK; }
+  HRESULT Transform(IMediaSample*) override {
+    ++samples;
+    return S_OK;
+  }
+  std::atomic<int> samples{0};
+};
+
+// source -> in-place filter -> the system's renderer
+class Player {
+ public:
+  explicit Player(int64_t frames) : source(zenmo::Make<TestSource>(frames)) {
+    EXPECT_EQ(S_OK, CoCreateInstance(CLSID_FilterGraph, nullptr, IFilterGraph::kIid,
+                                     graph.ReceiveVoid()));
+    EXPECT_EQ(S_OK, CoCreateInstance(CLSID_DSoundRender, nullptr, IBaseFilter::kIid,
+                                     renderer.ReceiveVoid()));
+    EXPECT_EQ(S_OK, graph->AddFilter(source.get(), L"Source Filter"));
+    EXPECT_EQ(S_OK, graph->AddFilter(filter.get(), L"ASP Filter"));
+    EXPECT_EQ(S_OK, graph->AddFilter(renderer.get(), L"Audio Renderer 0"));
+    scoped_refptr<IPin> input;
+    EXPECT_EQ(S_OK, renderer->FindPin(L"In", input.Receive()));
+    EXPECT_EQ(S_OK, graph->ConnectDirect(source->GetPin(0), filter->GetPin(0), nullptr));
+    EXPECT_EQ(S_OK, graph->ConnectDirect(filter->GetPin(1), input.get(), nullptr));
+    control = zenmo::Query<IMediaControl>(graph);
+    seeking = zenmo::Query<IMediaSeeking>(graph);
+    events = zenmo::Query<IMediaEventEx>(graph);
+    events->SetNotify([this] { has_events.Signal(); });
+  }
+  ~Player() { events->SetNotify(nullptr); }
+
+  HRESULT Seek(REFERENCE_TIME position) {
+    return seeking->SetPositions(&position, AM_SEEKING_AbsolutePositioning, nullptr, 0);
+  }
+  REFERENCE_TIME Position() {
+    LONGLONG position = -1;
+    EXPECT_EQ(S_OK, seeking->GetCurrentPosition(&position));
+    return position;
+  }
+  void WaitForPosition(REFERENCE_TIME position) {
+    while (Position() < position) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  // Waits for the next event.
+  LONG Event(intptr_t* param2 = nullptr) {
+    LONG code = 0;
+    intptr_t param1 = 0, ignored = 0;
+    while (FAILED(events->GetEvent(&code, &param1, param2 ? param2 : &ignored))) has_events.Wait();
+    EXPECT_EQ(S_OK, events->FreeEventParams(code, param1, 0));
+    return code;
+  }
+  bool HasEvent() {
+    LONG code;
+    intptr_t param1, param2;
+    return SUCCEEDED(events->GetEvent(&code, &param1, &param2));
+  }
+
+  base::WaitableEvent has_events{false, false};
+  scoped_refptr<IFilterGraph> graph;
+  scoped_refptr<TestSource> source;
+  scoped_refptr<CountingFilter> filter = zenmo::Make<CountingFilter>();
+  scoped_refptr<IBaseFilter> renderer;
+  scoped_refptr<IMediaControl> control;
+  scoped_refptr<IMediaSeeking> seeking;
+  scoped_refptr<IMediaEventEx> events;
+};
+
+class PlaybackTest : public testing::Test {
+ protected:
+  ~PlaybackTest() override { sound::SetDefaultPcmDevice(nullptr); }
+
+  void PlayToFile() {
+    const auto* test = testing::UnitTest::GetInstance()->current_test_info();
+    path_ = test::PathForMedia(std::string(test->name()) + ".wav");
+    std::filesystem::remove(path_);
+    sound::SetDefaultPcmDevice(
+        std::make_shared<sound::WavFileDevice>(base::FilePath::FromUTF8(path_)));
+  }
+  // The frame numbers that were heard; 0 for silence.
+  std::vector<uint32_t> Heard() {
+    const std::string file = test::ReadFile(path_);
+    std::vector<uint32_t> frames((file.size() - 44) / 4);
+    std::memcpy(frames.data(), file.data() + 44, frames.size() * 4);
+    return frames;
+  }
+
+  std::string path_;
+};
+
+// The sound as runs of frames that follow each other, without the silence
+// between them.
+struct Stretch {
+  int64_t first;
+  int64_t end;
+};
+std::vector<Stretch> StretchesOf(const std::vector<uint32_t>& frames) {
+  std::vector<Stretch> runs;
+  for (uint32_t frame : frames) {
+    if (frame == 0) continue;
+    if (runs.empty() || runs.back().end != frame) runs.push_back({frame, frame});
+    ++runs.back().end;
+  }
+  return runs;
+}
+
+TEST_F(PlaybackTest, IsHeardSampleForSampleAndEndsOnce) {
+  PlayToFile();
+  constexpr int64_t kFrames = kRate / 2 + 123;
+  Player player(kFrames);
+  const auto before = base::TimeTicks::Now();
+  EXPECT_EQ(S_OK, player.control->Run());
+  EXPECT_EQ(EC_COMPLETE, player.Event());
+  const double took = (base::TimeTicks::Now() - before).InSecondsF();
+  // The last sample has been heard when the end is reported.
+  const std::vector<uint32_t> heard = Heard();
+  ASSERT_EQ(kFrames, static_cast<int64_t>(heard.size()));
+  for (int64_t i = 0; i < kFrames; ++i) ASSERT_EQ(TestSource::Frame(i), heard[i]);
+  EXPECT_GE(took, 0.5);
+  EXPECT_EQ(TestSource::TimeOf(kFrames), player.Position());
+  EXPECT_EQ(S_OK, player.control->Pause());
+  EXPECT_EQ(S_OK, player.control->Run());
+  EXPECT_EQ(S_OK, player.control->Stop());
+  EXPECT_FALSE(player.HasEvent());
+}
+
+TEST_F(PlaybackTest, PauseFreezesThePositionAndLosesNothing) {
+  PlayToFile();
+  Player player(kRate / 2);
+  player.control->Run();
+  player.WaitForPosition(100 * kMillisecond);
+  EXPECT_EQ(S_OK, player.control->Pause());
+  const REFERENCE_TIME frozen = player.Position();
+  std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  EXPECT_EQ(frozen, player.Position());
+  EXPECT_EQ(S_OK, player.control->Run());
+  EXPECT_GE(player.Position(), frozen);
+  EXPECT_EQ(EC_COMPLETE, player.Event());
+  const std::vector<uint32_t> heard = Heard();
+  const std::vector<Stretch> runs = StretchesOf(heard);
+  ASSERT_EQ(1u, runs.size());
+  EXPECT_EQ(kRate / 2, runs[0].end);
+  // The pause itself is heard as silence.
+  EXPECT_GT(heard.size(), kRate / 2 + kRate / 20);
+}
+
+TEST_F(PlaybackTest, SeeksWhileRunningPausedAndStopped) {
+  PlayToFile();
+  constexpr REFERENCE_TIME kFirst = 2 * kUnitsPerSecond, kSecond = 5 * kUnitsPerSecond,
+                           kThird = 8 * kUnitsPerSecond;
+  Player player(10 * kRate);
+  player.control->Run();
+  player.WaitForPosition(50 * kMillisecond);
+  EXPECT_EQ(S_OK, player.Seek(kFirst));
+  EXPECT_GE(player.Position(), kFirst);
+  EXPECT_LT(player.Position(), kFirst + kUnitsPerSecond);
+  player.WaitForPosition(kFirst + 50 * kMillisecond);
+  player.control->Pause();
+  EXPECT_EQ(S_OK, player.Seek(kSecond));
+  EXPECT_EQ(kSecond, player.Position());
+  player.control->Run();
+  player.WaitForPosition(kSecond + 50 * kMillisecond);
+  player.control->Stop();
+  EXPECT_EQ(S_OK, player.Seek(kThird));
+  EXPECT_EQ(kThird, player.Position());
+  LONGLONG end = kThird + kUnitsPerSecond / 10;
+  EXPECT_EQ(S_OK, player.seeking->SetPositions(nullptr, 0, &end, AM_SEEKING_AbsolutePositioning));
+  EXPECT_EQ(kThird, player.Position());
+  player.control->Run();
+  EXPECT_EQ(EC_COMPLETE, player.Event());
+  EXPECT_EQ(end, player.Position());
+
+  const std::vector<Stretch> runs = StretchesOf(Heard());
+  ASSERT_EQ(4u, runs.size());
+  EXPECT_EQ(2 * kRate, runs[1].first);
+  EXPECT_EQ(5 * kRate, runs[2].first);
+  EXPECT_EQ(8 * kRate, runs[3].first);
+  EXPECT_EQ(8 * kRate + kRate / 10, runs[3].end);
+}
+
+TEST_F(PlaybackTest, StopKeepsThePosition) {
+  PlayToFile();
+  Player player(10 * kRate);
+  player.control->Run();
+  player.WaitForPosition(200 * kMillisecond);
+  player.control->Stop();
+  const REFERENCE_TIME stopped = player.Position();
+  player.control->Run();
+  player.WaitForPosition(stopped + 100 * kMillisecond);
+  player.control->Stop();
+  const std::vector<Stretch> runs = StretchesOf(Heard());
+  ASSERT_EQ(2u, runs.size());
+  EXPECT_EQ(TestSource::FrameAt(stopped), runs[1].first);
+  // What was heard until then ended there, but for the device's own pace.
+  EXPECT_NEAR(runs[1].first, runs[0].end, kRate / 10);
+}
+
+TEST_F(PlaybackTest, ReportsALostDeviceOnceAndRecovers) {
+  auto device = std::make_shared<sound::TestDevice>(std::make_shared<sound::SilentDevice>());
+  sound::SetDefaultPcmDevice(device);
+  Player player(10 * kRate);
+  EXPECT_EQ(S_OK, player.control->Run());
+  device->error = sound::kDeviceLost;
+  intptr_t error = 0;
+  EXPECT_EQ(EC_SNDDEV_OUT_ERROR, player.Event(&error));
+  EXPECT_EQ(sound::kDeviceLost, static_cast<HRESULT>(error));
+
+  // As long as it is gone Run fails, and says nothing new.
+  for (int i = 0; i < 3; ++i) {
+    EXPECT_EQ(S_OK, player.control->Stop());
+    EXPECT_EQ(sound::kDeviceLost, player.control->Run());
+  }
+  EXPECT_FALSE(player.HasEvent());
+  // Another renderer connects all the same.
+  Player second(kRate);
+  EXPECT_EQ(sound::kDeviceLost, second.control->Run());
+  EXPECT_EQ(EC_SNDDEV_OUT_ERROR, second.Event());
+
+  device->error = S_OK;
+  EXPECT_EQ(S_OK, player.control->Stop());
+  EXPECT_EQ(S_OK, player.control->Run());
+  player.WaitForPosition(player.Position() + 20 * kMillisecond);
+  EXPECT_FALSE(player.HasEvent());
+  device->error = E_FAIL;
+  EXPECT_EQ(EC_SNDDEV_OUT_ERROR, player.Event(&error));
+  EXPECT_EQ(E_FAIL, static_cast<HRESULT>(error));
+}
+
+TEST_F(PlaybackTest, RefusesWhatTheDeviceDoesntPlay) {
+  auto device = std::make_shared<sound::TestDevice>(std::make_shared<sound::SilentDevice>());
+  device->refuses_all = true;
+  sound::SetDefaultPcmDevice(device);
+  auto source = zenmo::Make<TestSource>(kRate);
+  scoped_refptr<IBaseFilter> renderer;
+  scoped_refptr<IPin> input;
+  CoCreateInstance(CLSID_AudioRender, nullptr, IBaseFilter::kIid, renderer.ReceiveVoid());
+  renderer->FindPin(L"In", input.Receive());
+  EXPECT_TRUE(FAILED(source->GetPin(0)->Connect(input.get(), nullptr)));
+  device->refuses_all = false;
+  EXPECT_EQ(S_OK, source->GetPin(0)->Connect(input.get(), nullptr));
+}
+
+// A thread that waits in a renderer or for a buffer is freed, in whatever order
+// the calls come; a device that takes nothing changes nothing about it.
+TEST_F(PlaybackTest, NeverHangs) {
+  auto device = std::make_shared<sound::TestDevice>(std::make_shared<sound::SilentDevice>());
+  sound::SetDefaultPcmDevice(device);
+  std::mt19937 random(3);
+  auto player = std::make_unique<Player>(20 * kRate);
+  for (int i = 0; i < 1000; ++i) {
+    for (int step = random() % 6; step >= 0; --step) {
+      switch (random() % 6) {
+        case 0: player->control->Run(); break;
+        case 1: player->control->Pause(); break;
+        case 2: player->Seek(random() % (21 * kUnitsPerSecond)); break;
+        case 3: player->control->Stop(); break;
+        case 4: device->stalled = random() % 4 == 0; break;
+        case 5: std::this_thread::sleep_for(std::chrono::microseconds(random() % 3000)); break;
+      }
+    }
+    if (random() % 2) {
+      EXPECT_EQ(S_OK, player->control->Stop());
+    } else if (random() % 8 == 0) {
+      // Released as it is, running perhaps.
+      player = std::make_unique<Player>(20 * kRate);
+    }
+  }
+}
+
+}  // namespace
