@@ -1,0 +1,236 @@
+#include "playcore/audio/audio_signal_processing_filter.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <numeric>
+
+#include "platform/graph/rendered_input_pin.h"
+
+namespace playcore {
+namespace {
+
+using base_classes_port::BaseFilter;
+using base_classes_port::BaseOutputPin;
+using base_classes_port::BasePin;
+using base_classes_port::RenderedInputPin;
+
+MediaType WaveType(int tag, int channels, int rate, int bits) {
+  MediaType type;
+  type.major_type = MEDIATYPE_Audio;
+  type.subtype = SubtypeOfTag(tag);
+  type.format_type = FORMAT_WaveFormatEx;
+  const int frame = channels * bits / 8;
+  *type.AllocateFormat<WAVEFORMATEX>() = {static_cast<WORD>(tag), static_cast<WORD>(channels),
+                                          static_cast<DWORD>(rate), static_cast<DWORD>(rate * frame),
+                                          static_cast<WORD>(frame), static_cast<WORD>(bits), 0};
+  return type;
+}
+
+// Stands for a decoder: the test sends its samples.
+class Source : public BaseFilter {
+ public:
+  explicit Source(MediaType type)
+      : BaseFilter("", nullptr, &lock_, GUID_NULL, nullptr), pin_(this, &lock_, type) {}
+  int GetPinCount() override { return 1; }
+  BasePin* GetPin(int) override { return &pin_; }
+
+  struct Pin : BaseOutputPin {
+    Pin(Source* filter, base::Lock* lock, MediaType type)
+        : BaseOutputPin("", filter, lock, nullptr, L""), type(std::move(type)) {}
+    HRESULT CheckMediaType(const MediaType* offered) override {
+      return *offered == type ? S_OK : E_FAIL;
+    }
+    HRESULT GetMediaType(int position, MediaType* out) override {
+      if (position > 0) return VFW_S_NO_MORE_ITEMS;
+      *out = type;
+      return S_OK;
+    }
+    HRESULT DecideBufferSize(IMemAllocator* allocator, AllocatorProperties* requested) override {
+      *requested = {.count = 2, .size = 1 << 20, .align = 1, .prefix = 0};
+      AllocatorProperties actual;
+      return allocator->SetProperties(requested, &actual);
+    }
+    const MediaType type;
+  };
+
+  Pin* pin() { return &pin_; }
+
+ private:
+  base::Lock lock_;
+  Pin pin_;
+};
+
+struct Piece {
+  REFERENCE_TIME start, end;
+  bool discontinuity;
+  std::vector<BYTE> data;
+};
+
+class Sink : public BaseFilter {
+ public:
+  Sink() : BaseFilter("", nullptr, &lock_, GUID_NULL, nullptr), pin_(this, &lock_) {}
+  int GetPinCount() override { return 1; }
+  BasePin* GetPin(int) override { return &pin_; }
+
+  struct Pin : RenderedInputPin {
+    Pin(Sink* filter, base::Lock* lock) : RenderedInputPin(filter, lock, nullptr) {}
+    HRESULT CheckMediaType(const MediaType*) override { return S_OK; }
+    HRESULT Receive(IMediaSample* sample) override {
+      const HRESULT result = RenderedInputPin::Receive(sample);
+      if (result != S_OK) return result;
+      Piece piece;
+      BYTE* data;
+      sample->GetPointer(&data);
+      sample->GetTime(&piece.start, &piece.end);
+      piece.discontinuity = sample->IsDiscontinuity() == S_OK;
+      piece.data.assign(data, data + sample->GetActualDataLength());
+      pieces.push_back(piece);
+      return S_OK;
+    }
+    std::vector<Piece> pieces;
+  };
+
+  Pin* pin() { return &pin_; }
+
+ private:
+  base::Lock lock_;
+  Pin pin_;
+};
+
+class AudioSignalProcessingFilterTest : public testing::Test {
+ protected:
+  ~AudioSignalProcessingFilterTest() override {
+    for (BaseFilter* filter : {static_cast<BaseFilter*>(source_.get()),
+                               static_cast<BaseFilter*>(filter_.get()),
+                               static_cast<BaseFilter*>(sink_.get())}) {
+      if (!filter) continue;
+      filter->Stop();
+      for (int i = 0; i < filter->GetPinCount(); ++i) filter->GetPin(i)->Disconnect();
+    }
+  }
+
+  HRESULT Connect(const MediaType& type) {
+    source_ = zenmo::Make<Source>(type);
+    const HRESULT result = source_->pin()->Connect(filter_->GetPin(0), nullptr);
+    return FAILED(result) ? result : filter_->GetPin(1)->Connect(sink_->pin(), nullptr);
+  }
+  void Run() {
+    for (BaseFilter* filter : {static_cast<BaseFilter*>(sink_.get()),
+                               static_cast<BaseFilter*>(filter_.get()),
+                               static_cast<BaseFilter*>(source_.get())}) {
+      filter->Pause();
+      filter->Run(0);
+    }
+  }
+  template <class T>
+  HRESULT Send(const std::vector<T>& samples, REFERENCE_TIME start, bool discontinuity = false) {
+    scoped_refptr<IMediaSample> sample;
+    source_->pin()->GetDeliveryBuffer(sample.Receive());
+    BYTE* data;
+    sample->GetPointer(&data);
+    std::memcpy(data, samples.data(), samples.size() * sizeof(T));
+    sample->SetActualDataLength(samples.size() * sizeof(T));
+    const REFERENCE_TIME end = start + 1;
+    sample->SetTime(&start, &end);
+    sample->SetDiscontinuity(discontinuity);
+    return source_->pin()->Deliver(sample.get());
+  }
+  std::vector<Piece>& pieces() { return sink_->pin()->pieces; }
+  const WAVEFORMATEX& sink_format() {
+    return *sink_->pin()->current_type().Format<WAVEFORMATEX>();
+  }
+
+  scoped_refptr<ASPManager> manager_ = new ASPManager;
+  scoped_refptr<AudioSignalProcessingFilter> filter_ =
+      zenmo::Make<AudioSignalProcessingFilter>(manager_);
+  scoped_refptr<Source> source_;
+  scoped_refptr<Sink> sink_ = zenmo::Make<Sink>();
+};
+
+TEST_F(AudioSignalProcessingFilterTest, CutsBlocksIntoGaplessPieces) {
+  ASSERT_EQ(Connect(WaveType(WAVE_FORMAT_PCM, 2, 44100, 16)), S_OK);
+  Run();
+  source_->pin()->DeliverNewSegment(50'000'000, 100'000'000, 1);
+  std::vector<int16_t> block(2 * 5000);
+  std::iota(block.begin(), block.end(), 1);
+  // What the decoder's stamps say doesn't matter after the segment's begin.
+  ASSERT_EQ(Send(block, 700), S_OK);
+  ASSERT_EQ(Send(block, 800), S_OK);
+
+  std::vector<BYTE> data;
+  int64_t frames = 0;
+  for (const Piece& piece : pieces()) {
+    EXPECT_EQ(piece.start, frames * kUnitsPerSecond / 44100);
+    frames += piece.data.size() / 4;
+    EXPECT_EQ(piece.end, frames * kUnitsPerSecond / 44100);
+    EXPECT_LE(piece.data.size(), 2940 / 2 * 4u);
+    data.insert(data.end(), piece.data.begin(), piece.data.end());
+  }
+  EXPECT_EQ(pieces().size(), 8);
+  ASSERT_EQ(data.size(), 2 * 20000u);
+  EXPECT_EQ(std::memcmp(data.data(), block.data(), 20000), 0);
+  EXPECT_EQ(std::memcmp(data.data() + 20000, block.data(), 20000), 0);
+}
+
+TEST_F(AudioSignalProcessingFilterTest, CountsFromTheFirstSampleAndFromEachJump) {
+  ASSERT_EQ(Connect(WaveType(WAVE_FORMAT_PCM, 1, 10000, 16)), S_OK);
+  Run();
+  const std::vector<int16_t> block(100);  // 10 ms
+  Send(block, 5'000'000);
+  Send(block, 0);
+  Send(block, 9'000'000, true);
+  Send(block, 0);
+  ASSERT_EQ(pieces().size(), 4);
+  const REFERENCE_TIME starts[] = {5'000'000, 5'100'000, 9'000'000, 9'100'000};
+  for (int i = 0; i < 4; ++i) {
+    EXPECT_EQ(pieces()[i].start, starts[i]);
+    EXPECT_EQ(pieces()[i].discontinuity, i == 2);
+  }
+}
+
+TEST_F(AudioSignalProcessingFilterTest, DropsWhatLiesBeforeTheBeginning) {
+  ASSERT_EQ(Connect(WaveType(WAVE_FORMAT_PCM, 1, 10000, 16)), S_OK);
+  Run();
+  const std::vector<int16_t> block(100);
+  for (int i = 0; i < 3; ++i) Send(block, -200'000);
+  ASSERT_EQ(pieces().size(), 1);
+  EXPECT_EQ(pieces()[0].start, 0);
+}
+
+TEST_F(AudioSignalProcessingFilterTest, NarrowsWideFloats) {
+  ASSERT_EQ(Connect(WaveType(WAVE_FORMAT_IEEE_FLOAT, 2, 48000, 64)), S_OK);
+  EXPECT_EQ(sink_format().wBitsPerSample, 32);
+  EXPECT_EQ(sink_format().nBlockAlign, 8);
+  EXPECT_EQ(sink_format().nAvgBytesPerSec, 48000u * 8);
+  Run();
+  source_->pin()->DeliverNewSegment(0, 0, 1);
+  Send(std::vector<double>{0.5, -0.25, 1.0, 0.0}, 0);
+  ASSERT_EQ(pieces().size(), 1);
+  const float expected[] = {0.5f, -0.25f, 1.0f, 0.0f};
+  ASSERT_EQ(pieces()[0].data.size(), sizeof(expected));
+  EXPECT_EQ(std::memcmp(pieces()[0].data.data(), expected, sizeof(expected)), 0);
+}
+
+TEST_F(AudioSignalProcessingFilterTest, NamesTheSpeakersOfManyChannels) {
+  MediaType type = WaveType(WAVE_FORMAT_EXTENSIBLE, 6, 48000, 24);
+  type.subtype = MEDIASUBTYPE_PCM;
+  auto* format = type.AllocateFormat<WAVEFORMATEXTENSIBLE>();
+  format->Format.cbSize = 22;
+  format->SubFormat = KSDATAFORMAT_SUBTYPE_PCM;
+  ASSERT_EQ(Connect(type), S_OK);
+  EXPECT_EQ(sink_->pin()->current_type().Format<WAVEFORMATEXTENSIBLE>()->dwChannelMask, 0x3F);
+}
+
+TEST_F(AudioSignalProcessingFilterTest, RefusesWhatHasNoSamples) {
+  MediaType compressed = WaveType(0x55, 2, 44100, 0);
+  MediaType empty = WaveType(WAVE_FORMAT_PCM, 0, 44100, 16);
+  MediaType short_block = WaveType(WAVE_FORMAT_PCM, 2, 44100, 16);
+  short_block.format.resize(10);
+  for (const MediaType& type : {compressed, empty, short_block}) {
+    EXPECT_TRUE(FAILED(Connect(type)));
+  }
+}
+
+}  // namespace
+}  // namespace playcore
