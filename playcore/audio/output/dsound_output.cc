@@ -44,6 +44,7 @@ HRESULT DSoundOutput::Open(int sample_rate, int channels, int bits_per_sample, b
   const int64_t second = int64_t{sample_rate} * (bits_per_sample / 8) * channels;
   if (second <= 0 || second > (1 << 30)) return E_INVALIDARG;
   size_ = static_cast<int>((second / 1024 + 1) * 1024);
+  silence_ = bits_per_sample == 8 ? 0x80 : 0;
 
   HRESULT result = DirectSoundCreate8(nullptr, device_.Receive(), nullptr);
   if (SUCCEEDED(result)) result = device_->SetCooperativeLevel(nullptr, DSSCL_PRIORITY);
@@ -197,7 +198,7 @@ HRESULT DSoundOutput::CopyLocked(int offset, const char* data, int bytes) {
       std::memcpy(regions[i], data, sizes[i]);
       data += sizes[i];
     } else {
-      std::memset(regions[i], 0, sizes[i]);
+      std::memset(regions[i], silence_, sizes[i]);
     }
   }
   return buffer_->Unlock(regions[0], sizes[0], regions[1], sizes[1]);

@@ -50,6 +50,7 @@ class DSoundOutput final : public IOutput {
   scoped_refptr<IDirectSound8> device_;
   scoped_refptr<IDirectSoundBuffer> buffer_;
   int size_ = 0;
+  BYTE silence_ = 0;
 
   std::mutex lock_;  // not held in a wait
   std::condition_variable changed_;
