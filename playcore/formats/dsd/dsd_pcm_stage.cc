@@ -12,10 +12,14 @@ int DsdPcmStage::Init(int channels, int dsd_rate, int pcm_rate) {
 
   dsdpcm_converter_i probe;
   probe.init(1, dsd_rate, pcm_rate);
+  // At full level the limit of the output would cut off how the step overshoots.
+  const float own_gain = static_cast<float>(probe.set_gain(0));
+  const float scale = own_gain / probe.set_gain(-6);
   auto response_to = [&](uint8_t level) {
     std::vector<uint8_t> frame(dsd_rate / 600, level);
     std::vector<float> response(pcm_rate / 75);
     probe.convert(frame.data(), response.data(), static_cast<int>(frame.size()));
+    for (float& sample : response) sample *= scale;
     return response;
   };
   step_response_ = response_to(0xFF);
