@@ -63,7 +63,10 @@ class SoundBuffer : public zenmo::Implements<IDirectSoundBuffer>, private sound:
     return S_OK;
   }
 
-  HRESULT Unlock(void*, DWORD, void*, DWORD) override { return S_OK; }
+  HRESULT Unlock(void*, DWORD, void*, DWORD) override {
+    ++writes_;
+    return S_OK;
+  }
 
   HRESULT Play(DWORD, DWORD, DWORD) override {
     std::lock_guard hold(mutex_);
@@ -113,6 +116,7 @@ class SoundBuffer : public zenmo::Implements<IDirectSoundBuffer>, private sound:
   int Read(void* buffer, int frames) override {
     size_t left = size_t{1} * frames * format_.frame_bytes();
     auto* to = static_cast<BYTE*>(buffer);
+    writes_.load();  // what was written until now is seen from here on
     size_t from = cursor_;
     while (left > 0) {
       const size_t chunk = std::min(left, memory_.size() - from);
@@ -132,6 +136,7 @@ class SoundBuffer : public zenmo::Implements<IDirectSoundBuffer>, private sound:
   sound::PcmLevels levels_;
   std::vector<BYTE> memory_;
   std::atomic<size_t> cursor_{0};
+  std::atomic<unsigned> writes_{0};
   std::atomic<bool> device_gone_{false};
 
   std::mutex mutex_;  // for the rest; the device's thread doesn't take it
