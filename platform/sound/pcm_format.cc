@@ -14,7 +14,8 @@ std::optional<PcmFormat> PcmFormat::From(const WAVEFORMATEX* wave) {
     if (sub_format == KSDATAFORMAT_SUBTYPE_IEEE_FLOAT) tag = WAVE_FORMAT_IEEE_FLOAT;
   }
   const int bits = wave->wBitsPerSample;
-  const bool integer = tag == WAVE_FORMAT_PCM && (bits == 8 || bits == 16 || bits == 24 || bits == 32);
+  const bool integer =
+      tag == WAVE_FORMAT_PCM && (bits == 8 || bits == 16 || bits == 24 || bits == 32);
   const bool floating = tag == WAVE_FORMAT_IEEE_FLOAT && bits == 32;
   // 384 kHz and 32 channels are more than any device offers.
   if ((!integer && !floating) || wave->nChannels == 0 || wave->nChannels > 32 ||

@@ -219,6 +219,25 @@ TEST_F(PlaybackTest, StopKeepsThePosition) {
   EXPECT_NEAR(runs[1].first, runs[0].end, kRate / 10);
 }
 
+TEST_F(PlaybackTest, VolumeActsOnWhatIsHeardNow) {
+  PlayToFile();
+  Player player(10 * kRate);
+  auto audio = zenmo::Query<IBasicAudio>(player.renderer);
+  player.control->Run();
+  player.WaitForPosition(100 * kMillisecond);
+  EXPECT_EQ(S_OK, audio->put_Volume(-10000));
+  player.WaitForPosition(player.Position() + 50 * kMillisecond);
+  player.control->Stop();
+  LONG volume = 0;
+  EXPECT_EQ(S_OK, audio->get_Volume(&volume));
+  EXPECT_EQ(-10000, volume);
+  const std::vector<uint32_t> heard = Heard();
+  const std::vector<Stretch> runs = StretchesOf(heard);
+  ASSERT_EQ(1u, runs.size());
+  // Much more than this was queued already.
+  EXPECT_GT(heard.size(), runs[0].end + kRate / 50);
+}
+
 TEST_F(PlaybackTest, ReportsALostDeviceOnceAndRecovers) {
   auto device = std::make_shared<sound::TestDevice>(std::make_shared<sound::SilentDevice>());
   sound::SetDefaultPcmDevice(device);
