@@ -5,7 +5,7 @@
 
 #include "platform/graph/media_type.h"
 
-namespace playcore::test {
+namespace test {
 
 template <class T>
 std::string BytesOf(const T& value) {
@@ -27,4 +27,4 @@ inline WAVEFORMATEX PcmFormat(WORD channels, DWORD rate, WORD bits) {
   return WaveFormat(WAVE_FORMAT_PCM, channels, rate, bits, channels * ((bits + 7) / 8));
 }
 
-}  // namespace playcore::test
+}  // namespace test

@@ -1,0 +1,89 @@
+#include "playcore/engine/media_info_extractor.h"
+
+#include "platform/base/waitable_event.h"
+#include "playcore/common/structured_exception.h"
+#include "playcore/engine/create_media_source.h"
+
+namespace playcore {
+
+MediaInfoExtractor::MediaInfoExtractor() : thread_("MediaInfoExtractor") { thread_.Start(); }
+
+MediaInfoExtractor::~MediaInfoExtractor() {
+  RunOnThread([this] { Close(); });
+}
+
+void MediaInfoExtractor::RunOnThread(const std::function<void()>& task) {
+  if (!thread_.IsRunning()) return;
+  base::WaitableEvent done(true, false);
+  thread_.message_loop()->PostTask("MediaInfoExtractor", [&] {
+    try {
+      task();
+    } catch (const StructuredException& fault) {
+      ReportException(fault);
+    }
+    done.Signal();
+  });
+  done.Wait();
+}
+
+bool MediaInfoExtractor::OpenFile(const wchar_t* path) {
+  if (!path) return false;
+  bool opened = false;
+  RunOnThread([&] {
+    Close();
+    opened = Open(base::FilePath(path));
+  });
+  return opened;
+}
+
+bool MediaInfoExtractor::Open(const base::FilePath& path) {
+  scoped_refptr<MediaSource> source = CreateMediaSourceFromPath(path);
+  if (!source) return false;
+  auto collector = zenmo::Make<AsyncPCMCollector>();
+  auto graph = std::make_unique<PlaybackGraphBuilder>();
+  if (FAILED(graph->BuildForDecoding(source.get(), collector.get()))) return false;
+
+  auto seeking = zenmo::Query<IMediaSeeking>(graph->graph());
+  auto control = zenmo::Query<IMediaControl>(graph->graph());
+  PlayInfo info{};
+  if (!seeking || !control || FAILED(seeking->GetDuration(&info.duration))) return false;
+  graph->GetPlayInfo(&info);
+  collector->GetFormat(&info);
+  if (FAILED(control->Run())) return false;
+
+  play_info_ = info;
+  graph_ = std::move(graph);
+  seeking_ = std::move(seeking);
+  collector_ = std::move(collector);
+  return true;
+}
+
+void MediaInfoExtractor::Close() {
+  if (auto control = zenmo::Query<IMediaControl>(seeking_)) control->Stop();
+  collector_ = nullptr;
+  seeking_ = nullptr;
+  graph_ = nullptr;
+}
+
+bool MediaInfoExtractor::Seek(int64_t position) {
+  return seeking_ && SUCCEEDED(seeking_->SetPositions(&position, AM_SEEKING_AbsolutePositioning,
+                                                      nullptr, AM_SEEKING_NoPositioning));
+}
+
+int64_t MediaInfoExtractor::GetPosition() {
+  int64_t position = 0;
+  return seeking_ && SUCCEEDED(seeking_->GetCurrentPosition(&position)) ? position : -1;
+}
+
+int32_t MediaInfoExtractor::ReadPcm(void* buffer, int32_t size) {
+  int read = 0;
+  return collector_ && SUCCEEDED(collector_->Read(buffer, size, &read)) ? read : -1;
+}
+
+bool MediaInfoExtractor::GetPlayInfo(PlayInfo* info) const {
+  if (!seeking_ || !info) return false;
+  *info = play_info_;
+  return true;
+}
+
+}  // namespace playcore

@@ -1,0 +1,46 @@
+// Decodes a file to PCM for whoever asks, on a graph of its own that ends in a
+// collector instead of a device.
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "platform/base/file_path.h"
+#include "playcore/audio/async_pcm_collector.h"
+#include "playcore/common/se_translated_thread.h"
+#include "playcore/engine/playback_graph_builder.h"
+
+namespace playcore {
+
+// One thread uses an extractor at a time. Opening and closing take place on the
+// extractor's own thread, where a processor fault in a format reader is an
+// exception; the caller waits.
+class MediaInfoExtractor {
+ public:
+  MediaInfoExtractor();
+  ~MediaInfoExtractor();
+
+  // Closes what was open. False when the file can't be decoded.
+  bool OpenFile(const wchar_t* path);
+
+  // The rest answers false or -1 unless a file is open. Positions are in units of
+  // 100 ns.
+  bool Seek(int64_t position);
+  int64_t GetPosition();
+  // Waits until the buffer is full or the sound has ended: the count of bytes.
+  int32_t ReadPcm(void* buffer, int32_t size);
+  bool GetPlayInfo(PlayInfo* info) const;
+
+ private:
+  void RunOnThread(const std::function<void()>& task);
+  bool Open(const base::FilePath& path);
+  void Close();
+
+  SETranslatedThread thread_;
+  std::unique_ptr<PlaybackGraphBuilder> graph_;
+  scoped_refptr<IMediaSeeking> seeking_;  // null unless a file is open
+  scoped_refptr<AsyncPCMCollector> collector_;
+  PlayInfo play_info_{};
+};
+
+}  // namespace playcore
