@@ -4,7 +4,7 @@
 #       All *.cc below the folder become one static library; its *_test.cc
 #       become the program <name>_test, whose tests carry the room's label.
 #   zenmo_module(playcore FROM playcore_engine ...)
-#       The shared library that a host loads, under its plain name.
+#       The shared library that a host loads or links, under its plain name.
 #   zenmo_program(peerhost FROM peerhost_lib ...)
 #       A program, made of its main.cc and the libraries named.
 
@@ -54,10 +54,10 @@ function(zenmo_packages name)
   endif()
 endfunction()
 
-# The room is the first folder of the path, below platform/ the second.
+# The room is the first folder of the path, below platform/ and tests/ the second.
 function(zenmo_room out)
   file(RELATIVE_PATH path ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
-  string(REGEX REPLACE "^platform/" "" path ${path})
+  string(REGEX REPLACE "^(platform|tests)/" "" path ${path})
   string(REGEX REPLACE "/.*" "" path ${path})
   set(${out} ${path} PARENT_SCOPE)
 endfunction()
@@ -94,7 +94,7 @@ endfunction()
 function(zenmo_module name)
   cmake_parse_arguments(ARG "" "" "FROM" ${ARGN})
   file(WRITE ${CMAKE_CURRENT_BINARY_DIR}/${name}_module.cc "")
-  add_library(${name} MODULE ${CMAKE_CURRENT_BINARY_DIR}/${name}_module.cc)
+  add_library(${name} SHARED ${CMAKE_CURRENT_BINARY_DIR}/${name}_module.cc)
   set_target_properties(${name} PROPERTIES PREFIX "")
   foreach(library IN LISTS ARG_FROM)
     target_link_libraries(${name} PRIVATE
