@@ -1,5 +1,6 @@
 #include "playcore/common/structured_exception.h"
 
+#include <pthread.h>
 #include <signal.h>
 #include <ucontext.h>
 
@@ -15,15 +16,13 @@ namespace {
 
 constexpr int kFaultSignals[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL};
 
-// Storage that stands from the thread's start: the handler can't allocate.
-[[gnu::tls_model("initial-exec")]] thread_local bool translate_faults = false;
-
 void OnFault(int signal, siginfo_t* info, void* context);
 
 // Takes the process's fault signals for as long as the library is loaded.
 class FaultHandler {
  public:
   FaultHandler() {
+    pthread_key_create(&translated_, nullptr);
     struct sigaction action = {};
     action.sa_sigaction = &OnFault;
     // The handler may be left by an exception, which wouldn't unblock signals.
@@ -38,6 +37,13 @@ class FaultHandler {
       sigaction(kFaultSignals[i], nullptr, &current);
       if (current.sa_sigaction == &OnFault) sigaction(kFaultSignals[i], &previous_[i], nullptr);
     }
+    pthread_key_delete(translated_);
+  }
+
+  // Whether the calling thread's faults are thrown.
+  bool IsTranslated() const { return pthread_getspecific(translated_) != nullptr; }
+  void SetTranslated(bool translated) {
+    pthread_setspecific(translated_, translated ? this : nullptr);
   }
 
   void CallPrevious(int signal, siginfo_t* info, void* context) const {
@@ -61,6 +67,9 @@ class FaultHandler {
     return i;
   }
 
+  // A thread_local variable of a library may be allocated at its first use,
+  // which a signal handler can't do.
+  pthread_key_t translated_;
   struct sigaction previous_[std::size(kFaultSignals)];
 };
 
@@ -78,9 +87,9 @@ DWORD ExceptionCode(int signal, int code) {
 
 void OnFault(int signal, siginfo_t* info, void* context) {
   bool from_the_processor = info->si_code > 0;
-  if (!translate_faults || !from_the_processor) {
-    base::LazyInstance<FaultHandler>::Get()->CallPrevious(signal, info, context);
-    return;
+  auto* handler = base::LazyInstance<FaultHandler>::Get();
+  if (!handler->IsTranslated() || !from_the_processor) {
+    return handler->CallPrevious(signal, info, context);
   }
   CONTEXT registers = static_cast<ucontext_t*>(context)->uc_mcontext;
   registers.fpregs = nullptr;  // they lie in this handler's frame
@@ -109,8 +118,10 @@ std::atomic<IExceptionSink*> exception_sink{nullptr};
 }  // namespace
 
 bool TranslateFaultsOfThisThread(bool translate) {
-  if (translate) base::LazyInstance<FaultHandler>::Get();
-  return std::exchange(translate_faults, translate);
+  auto* handler = base::LazyInstance<FaultHandler>::Get();
+  bool before = handler->IsTranslated();
+  handler->SetTranslated(translate);
+  return before;
 }
 
 void ReportException(const StructuredException& fault) {

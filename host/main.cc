@@ -1,0 +1,34 @@
+// Plays one file, or a short tune: the smallest host of the player core.
+//
+//   play [FILE]
+#include <fcntl.h>
+
+#include <cstdio>
+
+#include "host/descriptor_stream.h"
+#include "host/printing_sink.h"
+#include "host/tune.h"
+#include "platform/base/native_library.h"
+
+int main(int argc, char** argv) {
+  base::ScopedFD file = argc > 1 ? base::ScopedFD(open(argv[1], O_RDONLY)) : MakeTune();
+  if (!file.is_valid()) {
+    perror(argc > 1 ? argv[1] : "tune");
+    return 1;
+  }
+
+  base::ScopedNativeLibrary playcore(base::OwnModuleFolder().Append(L"playcore.so"));
+  auto* create_player = playcore.Get<decltype(CreatePlayer2)>("CreatePlayer2");
+  PrintingSink sink;
+  scoped_refptr<ICorePlayer2> player;
+  if (!create_player || FAILED(create_player(player.Receive(), &sink, nullptr))) {
+    fputs("The player core can't be loaded\n", stderr);
+    return 1;
+  }
+  sink.set_player(player.get());
+
+  auto stream = zenmo::Make<DescriptorStream>(std::move(file));
+  player->OpenStream(stream.get(), nullptr, nullptr);
+  player->Play();
+  return sink.WaitForEnd() ? 0 : 1;
+}

@@ -1,0 +1,78 @@
+#include "host/printing_sink.h"
+
+#include <cstdio>
+
+namespace {
+
+constexpr int64_t kUnitsPerSecond = 10'000'000;
+
+const char* SampleName(int32_t kind) {
+  switch (kind) {
+    case kFloatSamples: return "float";
+    case kDsdSamples: return "DSD";
+    default: return "integer";
+  }
+}
+
+void PrintTime(int64_t seconds) {
+  printf("%lld:%02lld", static_cast<long long>(seconds / 60), static_cast<long long>(seconds % 60));
+}
+
+}  // namespace
+
+bool PrintingSink::WaitForEnd() {
+  finished_.Wait();
+  return !failed_;
+}
+
+void PrintingSink::OnOpening(intptr_t) { puts("Opening"); }
+
+void PrintingSink::OnOpened(intptr_t) {
+  PlayInfo info{};
+  player_->GetPlayInfo(&info);
+  duration_ = info.duration;
+  printf("%s, %d channels, %d Hz, %d-bit %s samples, %d kbit/s\n", info.format_name, info.channels,
+         info.sample_rate, info.bits_per_sample, SampleName(info.sample_kind),
+         info.bit_rate / 1000);
+}
+
+void PrintingSink::OnPosition(intptr_t, int64_t position) {
+  int64_t second = position / kUnitsPerSecond;
+  if (second == printed_second_) return;
+  printed_second_ = second;
+  putchar('\r');
+  PrintTime(second);
+  printf(" of ");
+  PrintTime(duration_ / kUnitsPerSecond);
+  fflush(stdout);
+}
+
+void PrintingSink::OnBufferingProgress(intptr_t, int64_t percent) {
+  printf("\rWaiting for data: %d %%", static_cast<int>(percent));
+  fflush(stdout);
+}
+
+void PrintingSink::OnEnded(intptr_t) {
+  puts("\nEnded");
+  finished_.Signal();
+}
+
+void PrintingSink::OnGeneralError(intptr_t, uint32_t result, int) {
+  printf("Can't play this: error 0x%08X\n", result);
+  Fail();
+}
+
+void PrintingSink::OnNoAudioDevice() {
+  puts("There is no audio device");
+  Fail();
+}
+
+void PrintingSink::OnUnrecognizedMedia(intptr_t) {
+  puts("Can't play this: no known format");
+  Fail();
+}
+
+void PrintingSink::Fail() {
+  failed_ = true;
+  finished_.Signal();
+}

@@ -1,0 +1,45 @@
+// Prints what a player reports.
+#pragma once
+
+#include "common/unknown.h"
+#include "platform/base/waitable_event.h"
+#include "playcore/include/core_player.h"
+
+class PrintingSink : public zenmo::Implements<ICorePlayer2Sink> {
+ public:
+  // Before the player opens anything.
+  void set_player(ICorePlayer2* player) { player_ = player; }
+
+  // Until the medium has ended. False when it couldn't be played.
+  bool WaitForEnd();
+
+  void OnOpening(intptr_t) override;
+  void OnOpened(intptr_t) override;
+  void OnPaused(intptr_t) override {}
+  void OnPlaying(intptr_t) override {}
+  void OnStopped(intptr_t) override {}
+  void OnEnded(intptr_t) override;
+  void Reserved9() override {}
+  void OnPlaybackState8(intptr_t) override {}
+  void OnBufferingProgress(intptr_t, int64_t percent) override;
+  void OnBufferingDone(intptr_t) override {}
+  void OnPosition(intptr_t, int64_t position) override;
+  void OnDuration(intptr_t, int64_t duration) override { duration_ = duration; }
+  void OnGeneralError(intptr_t, uint32_t result, int) override;
+  void OnNoAudioDevice() override;
+  void OnUnrecognizedMedia(intptr_t) override;
+  void OnSpectrum(intptr_t, const float**, int, int) override {}
+  void Reserved19() override {}
+  void OnVolumeChanged(int) override {}
+  void OnMuteChanged(int) override {}
+  void OnSystemVolumeChanged(int64_t) override {}
+
+ private:
+  void Fail();
+
+  ICorePlayer2* player_ = nullptr;
+  int64_t duration_ = 0;
+  int64_t printed_second_ = -1;
+  bool failed_ = false;
+  base::WaitableEvent finished_{true, false};
+};

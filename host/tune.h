@@ -1,0 +1,7 @@
+// A short tune for whoever has no file at hand.
+#pragma once
+
+#include "platform/base/files.h"
+
+// A WAVE file that exists in memory only. Invalid when the system has none.
+base::ScopedFD MakeTune();

@@ -1,0 +1,57 @@
+#include "playcore/common/text_file.h"
+
+#include <string_view>
+
+#include "platform/base/encodings.h"
+#include "platform/base/files.h"
+#include "playcore/common/text_conversion.h"
+
+namespace playcore {
+namespace {
+
+// Without a mark UTF-16 gives itself away by its simple characters, whose second
+// byte is 0. Zeros that only fill up the end of a narrow text don't count.
+bool LooksLikeUTF16(std::string_view bytes) {
+  size_t zero = bytes.find('\0');
+  return zero != bytes.npos && zero % 2 == 1 &&
+         bytes.find_first_not_of('\0', zero) != bytes.npos;
+}
+
+std::wstring DecodeUTF16(std::string_view bytes) {
+  std::u16string text;
+  for (size_t i = 0; i + 1 < bytes.size(); i += 2) {
+    auto unit = static_cast<char16_t>(static_cast<uint8_t>(bytes[i]) |
+                                      static_cast<uint8_t>(bytes[i + 1]) << 8);
+    if (unit == 0) break;
+    text.push_back(unit);
+  }
+  return base::UTF16ToWide(text);
+}
+
+// Without the character at the end whose last bytes are missing.
+std::string_view WholeCharacters(std::string_view text) {
+  for (size_t back = 1; back <= 3 && back <= text.size(); ++back) {
+    auto byte = static_cast<uint8_t>(text[text.size() - back]);
+    if (byte < 0x80) break;
+    if (byte < 0xC0) continue;
+    size_t length = byte >= 0xF0 ? 4 : byte >= 0xE0 ? 3 : 2;
+    return back < length ? text.substr(0, text.size() - back) : text;
+  }
+  return text;
+}
+
+}  // namespace
+
+std::wstring ReadTextFile(const base::FilePath& path) {
+  std::string contents;
+  if (!base::ReadFileToString(path, &contents) || contents.size() <= 2) return {};
+  std::string_view bytes = contents;
+  if (bytes.starts_with("\xFF\xFE")) return DecodeUTF16(bytes.substr(2));
+  if (LooksLikeUTF16(bytes)) return DecodeUTF16(bytes);
+  std::string_view text = bytes.substr(0, bytes.find('\0'));
+  if (text.starts_with("\xEF\xBB\xBF")) return base::UTF8ToWide(text.substr(3));
+  return base::IsStringUTF8(WholeCharacters(text)) ? base::UTF8ToWide(text)
+                                                   : NarrowToWideChs(text);
+}
+
+}  // namespace playcore
