@@ -3,6 +3,7 @@
 #include "common/unknown.h"
 #include "playcore/engine/audio_output_device_list.h"
 #include "playcore/engine/output_device_config.h"
+#include "playcore/formats/dsd/super_cd_splitter.h"
 #include "playcore/formats/mp3_decoder_filter.h"
 #include "playcore/formats/mpeg123_splitter.h"
 #include "playcore/formats/wave_splitter.h"
@@ -16,6 +17,7 @@ using CreateFilter = zenmo::Unknown*(IUnknown* outer, HRESULT* result);
 constexpr CreateFilter* kSplitters[] = {
     &MPEG123Splitter::CreateInstance,
     &WaveSplitter::CreateInstance,
+    &SuperCDSplitter::CreateInstance,
 };
 
 constexpr CreateFilter* kAudioDecoders[] = {

@@ -1,6 +1,13 @@
 #include "playcore/sources/source_stream_wrapper.h"
 
+#include "playcore/include/super_cd_stream.h"
+
 namespace playcore {
+
+HRESULT SourceStreamWrapper::NonDelegatingQueryInterface(REFIID iid, void** out) {
+  if (iid == ISuperCDStream::kIid) return stream_->QueryInterface(iid, out);
+  return ImplementsOn::NonDelegatingQueryInterface(iid, out);
+}
 
 void SourceStreamWrapper::CutOff() {
   std::lock_guard hold(aborting_);

@@ -22,6 +22,9 @@ class SourceStreamWrapper : public zenmo::Implements<ISourceStream> {
   void CutOff();
   void WaitForLastRead() { std::lock_guard wait(reading_); }
 
+  // Also answers for ISuperCDStream, when the host's stream does.
+  HRESULT NonDelegatingQueryInterface(REFIID iid, void** out) override;
+
   // The host's answers; E_ABORT when cut off.
   HRESULT Abort() override;
   HRESULT ClearAbort() override;

@@ -5,15 +5,9 @@
 
 #include <cstdint>
 
-namespace playcore {
+#include "playcore/include/super_cd_stream.h"
 
-// What a DSD source is. Other libraries see the numbers.
-enum SuperCDMediaKind {
-  kNoSuperCDMedia = 0,
-  kSacdMedia = 1,    // a disc, or its image
-  kDsdiffMedia = 2,  // a DSDIFF file
-  kDsfMedia = 3,     // a DSF file
-};
+namespace playcore {
 
 class sacd_media_t {
  public:

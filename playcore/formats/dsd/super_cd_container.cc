@@ -1,9 +1,10 @@
 #include "playcore/formats/dsd/super_cd_container.h"
 
+#include "common/unknown.h"
 #include "playcore/formats/dsd/dsd_bytes.h"
 #include "playcore/formats/dsd/open_super_cd_media.h"
 #include "playcore/formats/dsd/sacd_media_wrapper.h"
-#include "playcore/formats/dsd/super_cd_stream.h"
+#include "playcore/include/super_cd_stream.h"
 
 namespace playcore {
 

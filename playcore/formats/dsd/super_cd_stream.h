@@ -1,20 +1,11 @@
-// The byte stream over a DSD source, and what it tells its reader besides.
+// The byte stream over a DSD source.
 #pragma once
 
 #include "playcore/formats/dsd/open_super_cd_media.h"
+#include "playcore/include/super_cd_stream.h"
 #include "playcore/sources/stream_cache.h"
 
 namespace playcore {
-
-struct ISuperCDStream : ISourceStream {
-  static constexpr IID kIid = GUID::Parse("0CA713F4-9759-4161-973E-9AD0C3156378");
-
-  virtual int32_t GetTrackIndex() = 0;
-  virtual SuperCDMediaKind GetMediaKind() = 0;
-
- protected:
-  ~ISuperCDStream() = default;
-};
 
 // Tried for every file before any other stream, so it fails fast. Disc images
 // go by their name: what ends in ISO or DAT opens whatever is in it, and any
