@@ -3,10 +3,9 @@
 namespace dsp {
 
 PostFxEngine::PostFxEngine() {
-  SetGainA(1, 1, 4);
-  SetGainB(1, 1, 4);
+  gain_a_.SetMaximumGain(4);
+  gain_b_.SetMaximumGain(4);
   reverb_a_.SetGains(1, 0.3f);
-  reverb_b_.SetGains(1, 1);
   DesignLowPass();
 }
 
@@ -46,18 +45,6 @@ void PostFxEngine::SetCrossover(int frequency) {
 
 void PostFxEngine::SetHarmonics(const HarmonicShaper::Harmonics& harmonics) {
   shapers_[0] = shapers_[1] = HarmonicShaper(harmonics);
-}
-
-void PostFxEngine::SetGainA(float ratio, float gain, float maximum_gain) {
-  gain_a_.SetRatio(ratio);
-  gain_a_.SetGain(gain);
-  gain_a_.SetMaximumGain(maximum_gain);
-}
-
-void PostFxEngine::SetGainB(float ratio, float gain, float maximum_gain) {
-  gain_b_.SetRatio(ratio);
-  gain_b_.SetGain(gain);
-  gain_b_.SetMaximumGain(maximum_gain);
 }
 
 void PostFxEngine::Reset() {

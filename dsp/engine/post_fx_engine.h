@@ -45,8 +45,9 @@ class PostFxEngine {
   // The cut-off frequency of the low-pass, 8000 Hz at first.
   void SetCrossover(int frequency);
   void SetHarmonics(const HarmonicShaper::Harmonics& harmonics);
-  void SetGainA(float ratio, float gain, float maximum_gain);
-  void SetGainB(float ratio, float gain, float maximum_gain);
+  // The other stages take their settings themselves, at any time.
+  AutoGainControl& gain_a() { return gain_a_; }
+  AutoGainControl& gain_b() { return gain_b_; }
   StereoWidener& widener_a() { return widener_a_; }
   ReverbUnit& reverb_a() { return reverb_a_; }
   ReverbUnit& reverb_b() { return reverb_b_; }

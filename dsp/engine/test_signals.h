@@ -33,7 +33,7 @@ inline std::vector<float> StereoNoise(double amplitude, int frames) {
 template <class Sample>
 double Rms(const std::vector<Sample>& samples, int channel, int from, int to) {
   double sum = 0;
-  for (int i = from; i < to; ++i) sum += double(samples[2 * i + channel]) * samples[2 * i + channel];
+  for (int i = from; i < to; ++i) sum += std::pow(double(samples[2 * i + channel]), 2);
   return std::sqrt(sum / (to - from));
 }
 

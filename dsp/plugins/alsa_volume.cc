@@ -89,6 +89,9 @@ class AlsaVolume : public SystemVolume {
 }  // namespace
 
 std::unique_ptr<SystemVolume> OpenAlsaVolume(const std::string& device) {
+  int card = -1;  // without any, opening would fill standard error
+  if (snd_card_next(&card) < 0 || card < 0) return nullptr;
+
   snd_mixer_t* opened = nullptr;
   if (snd_mixer_open(&opened, 0) < 0) return nullptr;
   Mixer mixer(opened);

@@ -130,7 +130,7 @@ int AudioEffectPlugin::process(void* data, int channels, int frames, int bits_pe
   base::AutoLock hold(lock_);
   if (!IsActive() || frames <= 0 || channels <= 0) return frames;
   const size_t count = static_cast<size_t>(frames) * channels;
-  if (work_.size() < 2 * count) work_ = std::vector<float>(2 * count);
+  if (work_.size() < count) work_.resize(2 * count);  // with room for longer blocks
   if (!ConvertToFloat(data, bits_per_sample, work_.data(), frames * channels)) return frames;
   frames = RunChain(work_.data(), frames, {sample_rate, channels});
   if (frames > 0) ConvertFromFloat(work_.data(), data, bits_per_sample, frames * channels);

@@ -34,7 +34,8 @@ class GraphicEqualizer10 {
     double x1 = 0, x2 = 0, y1 = 0, y2 = 0;
   };
   struct Channel {
-    float Process(const EqualizerBands& bands, const std::array<float, kBands>& gains, float sample);
+    float Process(const EqualizerBands& bands, const std::array<float, kBands>& gains,
+                  float sample);
     std::array<Filter, kBands> first, second;
   };
 

@@ -12,9 +12,10 @@ PostProcessDSPSet::PostProcessDSPSet() {
 void PostProcessDSPSet::LoadPreset(int preset) {
   base::AutoLock lock(lock_);
   engine_.Switch(PostFxEngine::kReverbB, preset != -1);
-  engine_.SetGainB(3, 1, 3);
+  engine_.gain_b().SetRatio(3);
+  engine_.gain_b().SetMaximumGain(3);
   if (preset != -1) {
-    // Numbers outside the list leave the chain's reverb at preset 0.
+    // A number outside the list leaves this reverb at preset 0.
     engine_.reverb_b().LoadPreset(0);
     engine_.reverb_b().SetGains(2.0f, 2.6f);
     engine_.reverb_a().LoadPreset(preset);
