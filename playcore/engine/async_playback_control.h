@@ -23,7 +23,7 @@ namespace playcore {
 
 // One thread at a time gives commands. The player object owns the engine:
 // references that others take on its listener face count nothing.
-class AsyncPlaybackControl final : private IBufferingEventListener {
+class AsyncPlaybackControl final : public IBufferingEventListener {
  public:
   explicit AsyncPlaybackControl(PlaybackEvents* events);
   // Stops, and waits for the engine's thread: it can't be called there.
@@ -69,6 +69,13 @@ class AsyncPlaybackControl final : private IBufferingEventListener {
 
   void SetErrorListener(scoped_refptr<IMediaErrorEventSink> listener);
 
+  // IBufferingEventListener, on the splitter's threads.
+  HRESULT QueryInterface(REFIID iid, void** out) override;
+  ULONG AddRef() override { return 1; }
+  ULONG Release() override { return 1; }
+  void BufferingStarted() override;
+  void BufferingStopped() override;
+
  private:
   // What the engine's thread tells the host's; under the lock.
   struct Opened {
@@ -110,13 +117,6 @@ class AsyncPlaybackControl final : private IBufferingEventListener {
     events_->OnPlaybackNotification(cookie_, notification, value);
   }
   scoped_refptr<IMediaErrorEventSink> error_listener() const;
-
-  // IBufferingEventListener, on the splitter's threads.
-  HRESULT QueryInterface(REFIID iid, void** out) override;
-  ULONG AddRef() override { return 1; }
-  ULONG Release() override { return 1; }
-  void BufferingStarted() override;
-  void BufferingStopped() override;
 
   PlaybackEvents* const events_;
 

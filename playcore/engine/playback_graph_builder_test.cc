@@ -163,7 +163,9 @@ class PlaybackGraphBuilderTest : public testing::Test {
                                           [renderers] { return renderers; }});
     source_ = CreateMediaSourceFromStream(zenmo::Make<MemoryStream>("0123", 4).get());
     HRESULT result = builder_->Build(source_.get(), GetASPManager());
-    if (SUCCEEDED(result)) EXPECT_EQ(FilterCount(builder_->graph()), Chain(builder_->graph()).size());
+    if (IFilterGraph* graph = builder_->graph()) {
+      EXPECT_EQ(FilterCount(graph), Chain(graph).size()) << "a filter was left behind";
+    }
     return result;
   }
 
