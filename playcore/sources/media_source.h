@@ -48,7 +48,7 @@ class MediaSource : public base_classes_port::BaseFilter {
 };
 
 // Over a stream that belongs to the host, which sees its position move. Of the
-// interfaces of the stream only ISourceStream is passed on.
+// interfaces of the stream only ISourceStream and ISuperCDStream are passed on.
 scoped_refptr<MediaSource> CreateMediaSourceFromStream(ISourceStream* stream);
 
 }  // namespace playcore

@@ -4,9 +4,11 @@
 
 #include <fstream>
 
+#include "platform/graph/base_pin.h"
 #include "playcore/formats/dsd/super_cd_container.h"
 #include "playcore/formats/dsd/testing/dsd_files.h"
 #include "playcore/include/cd_track_info.h"
+#include "playcore/sources/media_source.h"
 
 namespace playcore {
 namespace {
@@ -66,7 +68,9 @@ TEST(SuperCDStream, ChoosesTheTrackThatIsPlayed) {
   HRESULT result = S_OK;
   const base::FilePath path = WriteFile(L"three.dff", ThreeTracks());
   auto stream = zenmo::Make<SuperCDStream>(path, 1, nullptr, &result);
-  SuperCDContainer container(stream.get());
+  // As it reaches the splitter when a host hands it in.
+  auto source = CreateMediaSourceFromStream(stream.get());
+  SuperCDContainer container(zenmo::Query<ISourceStream>(source->GetPin(0)).get());
   ASSERT_TRUE(container.Open());
   EXPECT_EQ(container.duration, 20'000'000);
 }
