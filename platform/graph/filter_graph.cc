@@ -1,6 +1,7 @@
 #include "platform/graph/filter_graph.h"
 
 #include <algorithm>
+#include <limits>
 #include <vector>
 
 #include "common/unknown.h"
@@ -326,7 +327,8 @@ HRESULT FilterGraph::Pause() {
       }
     }
     events_.ExpectEnds(std::move(renderers));
-    if (position_.Get() != splitter_target_) SeekStreams(position_.Get(), nullptr);
+    const REFERENCE_TIME target = position_.target();
+    if (target != splitter_target_) SeekStreams(target, nullptr);
   }
   position_.Freeze();
 
@@ -424,9 +426,9 @@ void FilterGraph::FindSeeker() {
 
 HRESULT FilterGraph::GetCurrentPosition(LONGLONG* out) {
   if (!out) return E_POINTER;
-  *out = position_.Get();
   LONGLONG stop = 0;
-  if (SUCCEEDED(GetStopPosition(&stop)) && stop >= 0) *out = std::min(*out, stop);
+  if (FAILED(GetStopPosition(&stop)) || stop < 0) stop = std::numeric_limits<LONGLONG>::max();
+  *out = position_.Get(stop);
   return S_OK;
 }
 

@@ -24,9 +24,14 @@ void GraphPosition::Freeze() {
   clock_ = nullptr;
 }
 
-REFERENCE_TIME GraphPosition::Get() {
+REFERENCE_TIME GraphPosition::Get(REFERENCE_TIME stop) {
   std::lock_guard hold(mutex_);
-  return target_ + StreamTime();
+  return std::max(target_, std::min(target_ + StreamTime(), stop));
+}
+
+REFERENCE_TIME GraphPosition::target() {
+  std::lock_guard hold(mutex_);
+  return target_;
 }
 
 REFERENCE_TIME GraphPosition::StreamTime() {

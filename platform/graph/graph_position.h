@@ -15,7 +15,9 @@ class GraphPosition {
   REFERENCE_TIME Run(IReferenceClock* clock, REFERENCE_TIME delay);
   void Freeze();
 
-  REFERENCE_TIME Get();
+  // Playing ends at `stop`; a seek may have gone beyond it.
+  REFERENCE_TIME Get(REFERENCE_TIME stop);
+  REFERENCE_TIME target();
 
  private:
   REFERENCE_TIME StreamTime();

@@ -40,8 +40,9 @@ class TestSource : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMe
     return BaseFilter::Stop();
   }
 
-  // Where the last run began.
-  REFERENCE_TIME target() const { return target_; }
+  // Lets every seek end where the sample begins that holds the target, as most
+  // containers do: what lies before the target has negative times.
+  void set_seeks_to_samples() { seeks_to_samples_ = true; }
 
   HRESULT SetPositions(LONGLONG* current, DWORD current_flags, LONGLONG* stop,
                        DWORD stop_flags) override {
@@ -131,7 +132,8 @@ class TestSource : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMe
     pin_.DeliverNewSegment(target_, TimeOf(frames_), 1.0);
     const int64_t end = stop_ < 0 ? frames_ : std::min(frames_, FrameAt(stop_));
     const int64_t first = FrameAt(target_);
-    for (int64_t frame = first; frame < end; frame += frames_in_sample_) {
+    const int64_t early = seeks_to_samples_ ? first % frames_in_sample_ : 0;
+    for (int64_t frame = first - early; frame < end; frame += frames_in_sample_) {
       if (cancelled_) return;
       scoped_refptr<IMediaSample> sample;
       if (FAILED(pin_.GetDeliveryBuffer(sample.Receive()))) return;
@@ -154,6 +156,7 @@ class TestSource : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMe
   base::Lock lock_;
   const int64_t frames_;
   const int frames_in_sample_;
+  std::atomic<bool> seeks_to_samples_{false};
   Pin pin_{this};
   std::atomic<REFERENCE_TIME> target_{0};
   std::atomic<REFERENCE_TIME> stop_{-1};

@@ -3,8 +3,10 @@
 #include <alsa/asoundlib.h>
 
 #include <algorithm>
+#include <atomic>
 
 #include "platform/base/encodings.h"
+#include "platform/sound/silent_device.h"
 
 namespace sound {
 namespace {
@@ -108,10 +110,30 @@ class AlsaDevice : public PcmDevice {
   const std::wstring name_;
 };
 
+class AlsaOrSilentDevice : public PcmDevice {
+ public:
+  std::wstring name() const override { return alsa_.name(); }
+
+  std::unique_ptr<PcmOutput> Open(const PcmFormat& format, HRESULT* result) override {
+    std::unique_ptr<PcmOutput> output = alsa_.Open(format, result);
+    if (output) was_there_ = true;
+    return output || was_there_ ? std::move(output) : silence_.Open(format, result);
+  }
+
+ private:
+  AlsaDevice alsa_{"default", L"Default"};
+  SilentDevice silence_;
+  std::atomic<bool> was_there_{false};
+};
+
 }  // namespace
 
 std::shared_ptr<PcmDevice> NewAlsaDevice(const std::string& id, const std::wstring& name) {
   return std::make_shared<AlsaDevice>(id, name);
+}
+
+std::shared_ptr<PcmDevice> NewAlsaOrSilentDevice() {
+  return std::make_shared<AlsaOrSilentDevice>();
 }
 
 std::vector<std::shared_ptr<PcmDevice>> FurtherAlsaDevices() {

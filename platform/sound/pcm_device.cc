@@ -1,7 +1,6 @@
 #include "platform/sound/pcm_device.h"
 
 #include <algorithm>
-#include <atomic>
 #include <mutex>
 
 #include "platform/base/file_path.h"
@@ -13,30 +12,13 @@
 namespace sound {
 namespace {
 
-// ALSA's default device. Until it has been there once silence takes its place;
-// after that its absence is a loss.
-class DefaultDevice : public PcmDevice {
- public:
-  std::wstring name() const override { return alsa_->name(); }
-  std::unique_ptr<PcmOutput> Open(const PcmFormat& format, HRESULT* result) override {
-    std::unique_ptr<PcmOutput> output = alsa_->Open(format, result);
-    if (output) seen_ = true;
-    return output || seen_ ? std::move(output) : silence_.Open(format, result);
-  }
-
- private:
-  const std::shared_ptr<PcmDevice> alsa_ = NewAlsaDevice("default", L"default");
-  SilentDevice silence_;
-  std::atomic<bool> seen_{false};
-};
-
 std::shared_ptr<PcmDevice> ConfiguredDevice(const std::string& setting) {
   const std::string kind = setting.substr(0, setting.find(':'));
   const std::string argument = kind.size() < setting.size() ? setting.substr(kind.size() + 1) : "";
   if (kind == "null") return std::make_shared<SilentDevice>();
   if (kind == "file") return std::make_shared<WavFileDevice>(base::FilePath::FromUTF8(argument));
   if (kind == "alsa") return NewAlsaDevice(argument.empty() ? "default" : argument, L"ALSA");
-  return std::make_shared<DefaultDevice>();
+  return NewAlsaOrSilentDevice();
 }
 
 struct Devices {

@@ -202,6 +202,19 @@ TEST_F(PlaybackTest, SeeksWhileRunningPausedAndStopped) {
   EXPECT_EQ(8 * kRate + kRate / 10, runs[3].end);
 }
 
+TEST_F(PlaybackTest, WhatLiesBeforeTheTargetIsNotHeard) {
+  PlayToFile();
+  Player player(kRate);
+  player.source->set_seeks_to_samples();
+  constexpr int64_t kTarget = kRate / 2 + 777;
+  EXPECT_EQ(S_OK, player.Seek(TestSource::TimeOf(kTarget)));
+  player.control->Run();
+  EXPECT_EQ(EC_COMPLETE, player.Event());
+  const std::vector<Stretch> runs = StretchesOf(Heard());
+  ASSERT_EQ(1u, runs.size());
+  EXPECT_EQ(kTarget, runs[0].first);
+}
+
 TEST_F(PlaybackTest, StopKeepsThePosition) {
   PlayToFile();
   Player player(10 * kRate);
@@ -281,6 +294,28 @@ TEST_F(PlaybackTest, RefusesWhatTheDeviceDoesntPlay) {
   EXPECT_TRUE(FAILED(source->GetPin(0)->Connect(input.get(), nullptr)));
   device->refuses_all = false;
   EXPECT_EQ(S_OK, source->GetPin(0)->Connect(input.get(), nullptr));
+}
+
+TEST_F(PlaybackTest, ListsARendererForEveryDevice) {
+  auto device = std::make_shared<sound::TestDevice>(std::make_shared<sound::SilentDevice>(),
+                                                    L"Headphones");
+  const std::shared_ptr<void> added = sound::AddPcmDevice(device);
+  const std::vector<AudioRendererDevice> renderers = GetAudioRendererDevices();
+  ASSERT_GE(renderers.size(), 2u);
+  EXPECT_EQ(L"Default DirectSound Device", renderers.front().name);
+  EXPECT_EQ(L"Headphones", renderers.back().name);
+  scoped_refptr<IBasicAudio> audio;
+  ASSERT_EQ(S_OK, renderers.back().create(IBasicAudio::kIid, audio.ReceiveVoid()));
+  CLSID clsid;
+  EXPECT_EQ(S_OK, zenmo::Query<IPersist>(audio)->GetClassID(&clsid));
+  EXPECT_EQ(CLSID_DSoundRender, clsid);
+  HWND window;
+  BOOL mixes;
+  EXPECT_EQ(S_OK, zenmo::Query<IAMDirectSound>(audio)->GetFocusWindow(&window, &mixes));
+
+  ASSERT_EQ(S_OK, CoCreateInstance(CLSID_AudioRender, nullptr, IBasicAudio::kIid,
+                                   audio.ReceiveVoid()));
+  EXPECT_FALSE(zenmo::Query<IAMDirectSound>(audio));
 }
 
 // A thread that waits in a renderer or for a buffer is freed, in whatever order
