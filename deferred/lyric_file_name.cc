@@ -77,9 +77,9 @@ std::vector<std::wstring> SplitAndTrimWords(std::wstring_view text) {
 
 std::wstring HexOfInt32(int32_t value) { return base::StringPrintf(L"%08X", value); }
 
-int32_t Int32OfHex(std::wstring_view text) {
+std::optional<int32_t> Int32OfHex(std::wstring_view text) {
   std::vector<uint8_t> bytes;
-  if (!base::HexStringToBytes(base::WideToUTF8(text), &bytes)) return 0;
+  if (!base::HexStringToBytes(base::WideToUTF8(text), &bytes)) return {};
   uint32_t value = 0;
   for (size_t i = 0; i < std::min<size_t>(bytes.size(), 4); ++i) value = value << 8 | bytes[i];
   return static_cast<int32_t>(value);

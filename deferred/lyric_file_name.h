@@ -5,6 +5,7 @@
 // the song's name and hash, the lyric's id, and its offset in milliseconds.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -30,7 +31,7 @@ std::vector<std::wstring> SplitAndTrimWords(std::wstring_view text);
 
 // The number as eight digits, "FFFFFE0C" for -500.
 std::wstring HexOfInt32(int32_t value);
-// 0 for what isn't an even number of digits; of more than eight the first count.
-int32_t Int32OfHex(std::wstring_view text);
+// None for what isn't an even number of digits; of more than eight the first count.
+std::optional<int32_t> Int32OfHex(std::wstring_view text);
 
 }  // namespace lyric::internal
