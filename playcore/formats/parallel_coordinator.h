@@ -38,6 +38,7 @@ class ParallelCooperator {
   // The pin is about to deliver what ends at `time`. True when it has waited.
   bool Update(int64_t time);
   virtual bool Wait(int64_t slowest);
+  bool IsAlone() const { return coordinator_->cooperators_ == 1; }
 
  private:
   ParallelCoordinator* const coordinator_;

@@ -97,7 +97,7 @@ HRESULT BaseSplitterOutputPin::DeliverPacket(MediaPacket* packet, CancellationFl
   scoped_refptr<IMediaSample> sample;
   const HRESULT result = MakeSample(packet, &sample);
   if (FAILED(result)) return result;
-  if (!Update(packet->stop)) std::this_thread::yield();
+  if (!Update(packet->stop) && !IsAlone()) std::this_thread::yield();
   if (stream_number_ == splitter_->reference_stream()) {
     splitter_->UpdateDeliveredTime(packet->stop);
   }
