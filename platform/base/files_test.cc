@@ -106,6 +106,7 @@ TEST(NativeLibrary, FollowsTheRuleOfNames) {
   EXPECT_EQ(ModuleFileName(L"faultmail.exe"), L"faultmail");
   EXPECT_EQ(ModuleFileName(L"plugin.so"), L"plugin.so");
   EXPECT_FALSE(ScopedNativeLibrary(FilePath(L"/nowhere/x.dll")).is_valid());
+  EXPECT_FALSE(ScopedNativeLibrary(FilePath()).is_valid());
   ScopedNativeLibrary maths(FilePath(L"libm.so.6"));
   ASSERT_TRUE(maths.is_valid());
   EXPECT_EQ(maths.Get<double(double)>("sqrt")(9.0), 3.0);

@@ -19,6 +19,7 @@ std::wstring ModuleFileName(std::wstring_view name) {
 }
 
 ScopedNativeLibrary::ScopedNativeLibrary(const FilePath& path) {
+  if (path.empty()) return;  // would be the program itself
   FilePath file(ModuleFileName(path.value()));
   handle_ = dlopen(file.AsUTF8().c_str(), RTLD_NOW | RTLD_LOCAL);
 }

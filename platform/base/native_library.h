@@ -18,13 +18,15 @@ std::wstring ModuleFileName(std::wstring_view name);
 class ScopedNativeLibrary {
  public:
   ScopedNativeLibrary() = default;
-  // The name at the path's end follows the rule above.
+  // The name at the path's end follows the rule above. An empty path is no library.
   explicit ScopedNativeLibrary(const FilePath& path);
   ScopedNativeLibrary(ScopedNativeLibrary&& other) noexcept;
   ScopedNativeLibrary& operator=(ScopedNativeLibrary&& other) noexcept;
   ~ScopedNativeLibrary();
 
   bool is_valid() const { return handle_ != nullptr; }
+  // As plug-ins want it that are told where they lie.
+  void* handle() const { return handle_; }
 
   // Null when the library has none. What a library offers by number answers to
   // the name "ordinal_<number>".
