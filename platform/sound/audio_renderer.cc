@@ -116,10 +116,9 @@ HRESULT AudioRenderer::BeginFlush() {
 }
 
 HRESULT AudioRenderer::OpenStream() {
-  std::unique_ptr<PcmStream> lost;
   std::lock_guard hold(stream_mutex_);
   if (stream_ && SUCCEEDED(device_error_)) return S_OK;
-  lost = std::move(stream_);
+  stream_ = nullptr;
   device_error_ = S_OK;
   HRESULT result;
   stream_ = PcmStream::Open(device_.get(), format_, this, &levels_, &result);
@@ -149,10 +148,8 @@ HRESULT AudioRenderer::Pause() {
 
 HRESULT AudioRenderer::Stop() {
   const HRESULT result = BaseRenderer::Stop();
-  std::unique_ptr<PcmStream> closed;
   std::lock_guard hold(stream_mutex_);
-  closed = std::move(stream_);
-  closed = nullptr;
+  stream_ = nullptr;
   queue_.Clear();
   device_error_ = S_OK;
   at_start_ = true;
