@@ -78,16 +78,18 @@ class AudioRenderTest : public testing::Test {
  protected:
   ~AudioRenderTest() override { sound::SetDefaultPcmDevice(nullptr); }
 
-  void PlayToFile() {
-    path_ = test::PathForMedia("heard.wav");
-    std::filesystem::remove(path_);
-    sound::SetDefaultPcmDevice(
-        std::make_shared<sound::WavFileDevice>(base::FilePath::FromUTF8(path_)));
-  }
-  std::shared_ptr<sound::TestDevice> PlayToTestDevice() {
-    auto device = std::make_shared<sound::TestDevice>(std::make_shared<sound::SilentDevice>());
+  std::shared_ptr<sound::TestDevice> PlayTo(std::shared_ptr<sound::PcmDevice> inner) {
+    auto device = std::make_shared<sound::TestDevice>(std::move(inner));
     sound::SetDefaultPcmDevice(device);
     return device;
+  }
+  std::shared_ptr<sound::TestDevice> PlayToFile() {
+    path_ = test::PathForMedia("heard.wav");
+    std::filesystem::remove(path_);
+    return PlayTo(std::make_shared<sound::WavFileDevice>(base::FilePath::FromUTF8(path_)));
+  }
+  std::shared_ptr<sound::TestDevice> PlayToNobody() {
+    return PlayTo(std::make_shared<sound::SilentDevice>());
   }
 
   // Each frame tells its number. Those that follow each other, without the
@@ -170,8 +172,36 @@ TEST_F(AudioRenderTest, ASoundBelowATenthOfASecondNeverStarts) {
   EXPECT_FALSE(std::filesystem::exists(path_));
 }
 
+// The streaming thread waits for space that doesn't come.
+TEST_F(AudioRenderTest, AStalledDeviceHoldsUpNobodyAndLosesNothing) {
+  const auto device = PlayToFile();
+  Player player(20 * kRate);
+  LONGLONG position = 0;
+  const auto run_into_stall = [&] {
+    device->stalled = false;
+    player.control->Run();
+    player.seeking->GetCurrentPosition(&position);
+    player.WaitForPosition(position + 150 * kMillisecond);
+    device->stalled = true;
+    player.WaitForPosition(position + 300 * kMillisecond);
+  };
+  for (int i = 0; i < 2; ++i) {
+    run_into_stall();
+    EXPECT_EQ(S_OK, player.control->Pause());
+  }
+  run_into_stall();
+  device->stalled = false;
+  player.WaitForPosition(position + 1300 * kMillisecond);  // all that was queued then
+  EXPECT_EQ(Heard().size(), 1);
+  run_into_stall();
+  EXPECT_EQ(S_OK, player.Seek(5 * kUnitsPerSecond));
+  run_into_stall();
+  EXPECT_EQ(S_OK, player.control->Stop());
+  EXPECT_EQ(Heard().size(), 2);
+}
+
 TEST_F(AudioRenderTest, NeverHangs) {
-  const auto device = PlayToTestDevice();
+  const auto device = PlayToNobody();
   std::mt19937 random(5);
   auto player = std::make_unique<Player>(20 * kRate);
   for (int i = 0; i < 1500; ++i) {
@@ -191,7 +221,7 @@ TEST_F(AudioRenderTest, NeverHangs) {
 }
 
 TEST_F(AudioRenderTest, ALostDeviceAbortsTheGraph) {
-  const auto device = PlayToTestDevice();
+  const auto device = PlayToNobody();
   Player player(20 * kRate);
   player.control->Run();
   player.WaitForPosition(50 * kMillisecond);
@@ -202,7 +232,7 @@ TEST_F(AudioRenderTest, ALostDeviceAbortsTheGraph) {
 }
 
 TEST_F(AudioRenderTest, FindsTheWayInWhichADeviceTakesAFormat) {
-  const auto device = PlayToTestDevice();
+  const auto device = PlayToNobody();
   device->refuses_plain_formats = true;
   Player extensible_only(kRate);
   device->has_hardware_buffers = false;
@@ -210,7 +240,7 @@ TEST_F(AudioRenderTest, FindsTheWayInWhichADeviceTakesAFormat) {
 }
 
 TEST_F(AudioRenderTest, ConnectsOnlyWhereThereIsAnOutput) {
-  const auto device = PlayToTestDevice();
+  const auto device = PlayToNobody();
   const auto connect = [](int mode) {
     auto source = zenmo::Make<TestSource>(kRate);
     auto renderer = zenmo::Make<AudioRender>(mode, 0);
@@ -228,7 +258,7 @@ TEST_F(AudioRenderTest, ConnectsOnlyWhereThereIsAnOutput) {
 }
 
 TEST_F(AudioRenderTest, KeepsVolumeAndBalance) {
-  PlayToTestDevice();
+  PlayToNobody();
   Player player(kRate);
   const auto audio = zenmo::Query<IBasicAudio>(player.renderer);
   LONG value = 0;
