@@ -1,0 +1,181 @@
+#include "nettrans/ack/servers.h"
+
+#include <algorithm>
+#include <random>
+
+#include "common/socket_address.h"
+#include "nettrans/ack/command_service_table.h"
+#include "platform/base/logging.h"
+
+namespace zenmo_network::detail {
+namespace {
+
+void Shuffle(std::vector<ServerGroup>* groups) {
+  std::random_device random;
+  for (ServerGroup& group : *groups) std::shuffle(group.begin(), group.end(), random);
+}
+
+}  // namespace
+
+void Servers::Start(ListsCallback lists_callback) {
+  lists_callback_ = std::move(lists_callback);
+  requester_.Start();
+}
+
+std::vector<ServerEntry> Servers::GetServersForCommand(int32_t command_id,
+                                                       uint32_t selector) const {
+  const int32_t service = ServiceOfCommand(command_id);
+  return service == 0 ? std::vector<ServerEntry>() : GetServersForService(service, selector);
+}
+
+std::vector<ServerEntry> Servers::GetServersForService(int32_t service_id,
+                                                       uint32_t selector) const {
+  int32_t preferred = -1;
+  {
+    std::lock_guard hold(preferred_groups_mutex_);
+    auto found = preferred_groups_.find(service_id);
+    if (found != preferred_groups_.end()) preferred = found->second;
+  }
+  std::vector<ServerEntry> servers;
+  std::lock_guard hold(lists_mutex_);
+  auto found = lists_.find(service_id);
+  if (found == lists_.end()) return servers;
+  int32_t index = 0;
+  for (const ServerGroup& group : found->second.groups) {
+    if (!group.empty()) {
+      servers.push_back({group[selector % group.size()], index});
+      if (index == preferred) servers.insert(servers.begin(), ServerEntry(servers.back()));
+    }
+    ++index;
+  }
+  return servers;
+}
+
+int32_t Servers::GetServerCount(int32_t command_id) const {
+  std::lock_guard hold(lists_mutex_);
+  auto found = lists_.find(ServiceOfCommand(command_id));
+  if (ServiceOfCommand(command_id) == 0 || found == lists_.end()) return 0;
+  const std::vector<ServerGroup>& groups = found->second.groups;
+  return groups.empty() ? 0 : static_cast<int32_t>(groups.front().size());
+}
+
+bool Servers::HasServer(int32_t command_id, uint32_t ip) const {
+  std::lock_guard hold(lists_mutex_);
+  auto found = lists_.find(ServiceOfCommand(command_id));
+  if (found == lists_.end()) return false;
+  for (const ServerGroup& group : found->second.groups) {
+    for (const ServerItemInfo& server : group) {
+      if (zenmo::StringToSockAddr(server.host) == ip) return true;
+    }
+  }
+  return false;
+}
+
+bool Servers::GetFirstServer(uint32_t selector, std::string* host, uint16_t* port) const {
+  const std::vector<ServerEntry> servers = GetServersForService(kHttpGatewayService, selector);
+  if (servers.empty() || servers[0].host.empty() || servers[0].httpPort == 0) return false;
+  *host = servers[0].host;
+  *port = servers[0].httpPort;
+  return true;
+}
+
+void Servers::SetPreferredGroup(int32_t command_id, int32_t group) {
+  const int32_t service = ServiceOfCommand(command_id);
+  if (service == 0) return;
+  std::lock_guard hold(preferred_groups_mutex_);
+  preferred_groups_[service] = group;
+}
+
+std::vector<ServerEntry> Servers::ResolveUrlHost(const std::string& host, uint16_t http_port,
+                                                 uint16_t https_port) {
+  std::vector<ServerEntry> answers;
+  if (answers_.Lookup(host, &answers)) return answers;
+
+  std::vector<ServerGroup> gateways;
+  for (const std::string& name : NamesOfHost(host)) {
+    LOG(INFO) << "尝试获取域名优先解析方案数据 host = " << name;
+    std::vector<ServerGroup> plan = GetDomainPlan(name);
+    Shuffle(&plan);
+    answers_.Add(host, std::move(plan));
+    answers_.Add(host, {{{name, name, 0, http_port, https_port}}});
+
+    LOG(INFO) << "尝试获取容灾网关解析方案数据 host = " << name;
+    std::vector<ServerGroup> groups = MatchDisasterRecoveryDomain(name);
+    Shuffle(&groups);
+    gateways.insert(gateways.end(), groups.begin(), groups.end());
+  }
+  answers_.Add(host, std::move(gateways));
+  answers_.Lookup(host, &answers);
+  return answers;
+}
+
+bool Servers::SetUrlHostResult(const ServerItemInfo& server, bool success) {
+  return answers_.SetResult(HostKeyOf(server.headerHost), server, success);
+}
+
+void Servers::SetServiceLists(ServiceLists lists) {
+  std::lock_guard hold(lists_mutex_);
+  lists_ = std::move(lists);
+}
+
+void Servers::SetUrlHostMap(UrlHostMap map) {
+  std::lock_guard hold(url_hosts_mutex_);
+  url_hosts_ = std::move(map);
+}
+
+void Servers::OnListsUpdated(const std::string& url, int32_t interval) {
+  if (lists_callback_) lists_callback_(url);
+  {
+    std::lock_guard hold(preferred_groups_mutex_);
+    preferred_groups_.clear();
+  }
+  answers_.Clear();
+  update_interval_ = interval;
+}
+
+std::vector<std::string> Servers::NamesOfHost(const std::string& host) const {
+  std::vector<std::string> names = {host};
+  std::lock_guard hold(url_hosts_mutex_);
+  auto found = url_hosts_.find(host);
+  if (found != url_hosts_.end()) {
+    names.insert(names.end(), found->second.urlHosts.begin(), found->second.urlHosts.end());
+  }
+  return names;
+}
+
+std::string Servers::HostKeyOf(const std::string& name) const {
+  std::lock_guard hold(url_hosts_mutex_);
+  if (url_hosts_.contains(name)) return name;
+  for (const auto& [key, entry] : url_hosts_) {
+    if (std::find(entry.urlHosts.begin(), entry.urlHosts.end(), name) != entry.urlHosts.end()) {
+      return key;
+    }
+  }
+  return name;
+}
+
+std::vector<ServerGroup> Servers::GetDomainPlan(const std::string& domain) const {
+  std::lock_guard hold(lists_mutex_);
+  auto service = lists_.find(kDomainPriorityService);
+  if (service == lists_.end()) return {};
+  auto plan = service->second.domainPlans.find(domain);
+  return plan == service->second.domainPlans.end() ? std::vector<ServerGroup>() : plan->second;
+}
+
+std::vector<ServerGroup> Servers::MatchDisasterRecoveryDomain(const std::string& domain) const {
+  std::lock_guard hold(lists_mutex_);
+  auto service = lists_.find(kDisasterRecoveryService);
+  if (service == lists_.end()) return {};
+  const std::vector<DomainAlias>& domains = service->second.domains;
+  if (std::none_of(domains.begin(), domains.end(),
+                   [&](const DomainAlias& alias) { return alias.url == domain; })) {
+    return {};
+  }
+  std::vector<ServerGroup> groups = service->second.groups;
+  for (ServerGroup& group : groups) {
+    for (ServerItemInfo& server : group) server.headerHost = domain;
+  }
+  return groups;
+}
+
+}  // namespace zenmo_network::detail

@@ -1,0 +1,85 @@
+// Every server that the network core may talk to.
+//
+// The lists come from the configuration service and are cached on disk, so that
+// they are there before anything is sent. They answer which servers take a
+// command, and where a URL's host can be reached.
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <map>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "nettrans/ack/host_answer_cache.h"
+#include "nettrans/ack/server_lists.h"
+#include "nettrans/ack/servers_requester.h"
+
+namespace zenmo_network::detail {
+
+// Init and Start belong to the owner; the rest may come from any thread.
+class Servers {
+ public:
+  // Gets the URL of the configuration server that answered, or nothing when
+  // there are only cached lists.
+  using ListsCallback = std::function<void(const std::string& url)>;
+
+  Servers() : requester_(this) {}
+  Servers(const Servers&) = delete;
+  Servers& operator=(const Servers&) = delete;
+
+  // Reads the lists that are cached in the folder.
+  void Init(const base::FilePath& work_folder) { requester_.Init(work_folder); }
+  void Start(ListsCallback lists_callback);
+
+  // One server of each group, always the same ones for a selector. The group
+  // that answered last comes first, and again at its own place.
+  std::vector<ServerEntry> GetServersForCommand(int32_t command_id, uint32_t selector) const;
+  std::vector<ServerEntry> GetServersForService(int32_t service_id, uint32_t selector) const;
+  // In the first group of the command's service.
+  int32_t GetServerCount(int32_t command_id) const;
+  // Whether any group of the command's service has the address.
+  bool HasServer(int32_t command_id, uint32_t ip) const;
+  // The HTTP gateway. False when there is none.
+  bool GetFirstServer(uint32_t selector, std::string* host, uint16_t* port) const;
+  void SetPreferredGroup(int32_t command_id, int32_t group);
+
+  // Where to connect for a URL's host, in the order to try, with the name to ask
+  // for there. One of the ports is 0, that of the other scheme. The host itself
+  // is always among the answers.
+  std::vector<ServerEntry> ResolveUrlHost(const std::string& host, uint16_t http_port,
+                                          uint16_t https_port);
+  // Tells how an answer did: the next resolution offers it earlier or later.
+  // False for one that ResolveUrlHost didn't give.
+  bool SetUrlHostResult(const ServerItemInfo& server, bool success);
+
+  // In seconds, as last reported; 0 until then.
+  int32_t update_interval() const { return update_interval_; }
+
+  // The requester's.
+  void SetServiceLists(ServiceLists lists);
+  void SetUrlHostMap(UrlHostMap map);
+  void OnListsUpdated(const std::string& url, int32_t interval);
+
+ private:
+  std::vector<std::string> NamesOfHost(const std::string& host) const;
+  std::string HostKeyOf(const std::string& name) const;
+  std::vector<ServerGroup> GetDomainPlan(const std::string& domain) const;
+  std::vector<ServerGroup> MatchDisasterRecoveryDomain(const std::string& domain) const;
+
+  ServersRequester requester_;
+  ListsCallback lists_callback_;
+  std::atomic<int32_t> update_interval_{0};
+
+  // No two of the locks are held at once.
+  mutable std::mutex lists_mutex_;
+  ServiceLists lists_;
+  mutable std::mutex url_hosts_mutex_;
+  UrlHostMap url_hosts_;
+  mutable std::mutex preferred_groups_mutex_;
+  std::map<int32_t, int32_t> preferred_groups_;  // by service
+  HostAnswerCache answers_;
+};
+
+}  // namespace zenmo_network::detail

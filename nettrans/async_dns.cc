@@ -1,0 +1,143 @@
+#include "nettrans/async_dns.h"
+
+#include <netdb.h>
+#include <netinet/in.h>
+
+#include <condition_variable>
+#include <list>
+#include <map>
+#include <mutex>
+#include <system_error>
+#include <thread>
+
+#include "common/socket_address.h"
+#include "platform/base/logging.h"
+#include "platform/base/thread.h"
+
+namespace zenmo_network::detail {
+namespace {
+
+uint32_t AskSystem(const std::string& host) {
+  addrinfo hints{};
+  hints.ai_family = AF_INET;
+  hints.ai_socktype = SOCK_DGRAM;
+  addrinfo* found = nullptr;
+  if (getaddrinfo(host.c_str(), nullptr, &hints, &found) != 0) return AsyncDns::kNoAddress;
+  const uint32_t ip = reinterpret_cast<const sockaddr_in*>(found->ai_addr)->sin_addr.s_addr;
+  freeaddrinfo(found);
+  return ip;
+}
+
+}  // namespace
+
+// Shared with the thread, which may outlive the object.
+struct AsyncDns::State {
+  struct Request {
+    std::string host;
+    Callback callback;
+  };
+
+  void Run();
+
+  SystemLookup system_lookup;
+  std::mutex mutex;
+  std::condition_variable changed;
+  std::list<Request> requests;  // the first one is under way
+  std::map<std::string, uint32_t> cache;
+  bool has_thread = false;
+  bool closed = false;
+  bool calling_back = false;
+};
+
+void AsyncDns::State::Run() {
+  base::SetCurrentThreadName("AsyncDns");
+  std::unique_lock hold(mutex);
+  while (!closed && !requests.empty()) {
+    const std::string host = requests.front().host;
+    hold.unlock();
+    uint32_t ip = system_lookup(host);
+    if (ip == 0) ip = kNoAddress;
+    hold.lock();
+    if (closed) break;
+    Callback callback = std::move(requests.front().callback);
+    requests.pop_front();
+    if (ip != kNoAddress) cache[host] = ip;
+    calling_back = true;
+    hold.unlock();
+    if (ip != kNoAddress) {
+      LOG(INFO) << base::CurrentThreadName() << " DNS: " << host << " - "
+                << zenmo::SockAddrToString(ip);
+    }
+    if (callback) callback(ip);
+    callback = nullptr;
+    hold.lock();
+    calling_back = false;
+    changed.notify_all();
+  }
+  has_thread = false;
+}
+
+AsyncDns::AsyncDns(SystemLookup system_lookup) : state_(std::make_shared<State>()) {
+  state_->system_lookup = system_lookup ? std::move(system_lookup) : AskSystem;
+}
+
+AsyncDns::~AsyncDns() {
+  std::list<State::Request> dropped;
+  std::unique_lock hold(state_->mutex);
+  state_->closed = true;
+  state_->requests.swap(dropped);
+  state_->changed.wait(hold, [this] { return !state_->calling_back; });
+}
+
+bool AsyncDns::Lookup(const std::string& host, uint32_t* ip) const {
+  const uint32_t literal = zenmo::StringToSockAddr(host);
+  if (literal != 0 && literal != kNoAddress) {
+    *ip = literal;
+    return true;
+  }
+  std::lock_guard hold(state_->mutex);
+  auto found = state_->cache.find(host);
+  if (found == state_->cache.end()) return false;
+  *ip = found->second;
+  return true;
+}
+
+void AsyncDns::Prefetch(const std::string& host) {
+  uint32_t ignored;
+  if (!Lookup(host, &ignored) && !IsLookingUp(host)) Start(host, nullptr);
+}
+
+bool AsyncDns::IsLookingUp(const std::string& host) const {
+  std::lock_guard hold(state_->mutex);
+  for (const State::Request& request : state_->requests) {
+    if (request.host == host) return true;
+  }
+  return false;
+}
+
+bool AsyncDns::Resolve(const std::string& host, Callback callback, bool use_cache) {
+  uint32_t ip;
+  if (use_cache && Lookup(host, &ip)) {
+    callback(ip);
+    return true;
+  }
+  if (Start(host, callback)) return true;
+  callback(kNoAddress);
+  return false;
+}
+
+bool AsyncDns::Start(const std::string& host, Callback callback) {
+  std::lock_guard hold(state_->mutex);
+  if (!state_->has_thread) {
+    try {
+      std::thread([state = state_] { state->Run(); }).detach();
+    } catch (const std::system_error&) {
+      return false;
+    }
+    state_->has_thread = true;
+  }
+  state_->requests.push_back({host, std::move(callback)});
+  return true;
+}
+
+}  // namespace zenmo_network::detail

@@ -1,0 +1,49 @@
+// Looks up IPv4 addresses of host names on a thread of its own.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+
+namespace zenmo_network::detail {
+
+// From any thread. Callbacks run on the look-up thread and outside all locks;
+// none runs once the object is gone, whose destructor waits for one under way.
+//
+// The system's look-up can't be interrupted: nobody waits for it, and its thread
+// ends by itself.
+class AsyncDns {
+ public:
+  // In network byte order, all ones for a name without an address.
+  using Callback = std::function<void(uint32_t ip)>;
+  using SystemLookup = std::function<uint32_t(const std::string& host)>;
+
+  static constexpr uint32_t kNoAddress = 0xFFFFFFFF;
+
+  // What stands in for the system's look-up serves tests.
+  explicit AsyncDns(SystemLookup system_lookup = nullptr);
+  AsyncDns(const AsyncDns&) = delete;
+  AsyncDns& operator=(const AsyncDns&) = delete;
+  ~AsyncDns();
+
+  // True for a dotted address and for names whose answer is remembered.
+  bool Lookup(const std::string& host, uint32_t* ip) const;
+
+  // Sees to it that Lookup will know the name, if there is an answer at all.
+  void Prefetch(const std::string& host);
+  bool IsLookingUp(const std::string& host) const;
+
+  // Calls back once: with `use_cache` perhaps before it returns. False when no
+  // look-up can start; the callback has then got kNoAddress.
+  bool Resolve(const std::string& host, Callback callback, bool use_cache);
+
+ private:
+  struct State;
+
+  bool Start(const std::string& host, Callback callback);
+
+  const std::shared_ptr<State> state_;
+};
+
+}  // namespace zenmo_network::detail

@@ -1,0 +1,359 @@
+#include "nettrans/network_impl.h"
+
+#include <algorithm>
+
+#include "nettrans/ack/command_service_table.h"
+#include "nettrans/network_defaults.h"
+#include "platform/base/encodings.h"
+#include "platform/base/files.h"
+#include "platform/base/strings.h"
+
+namespace zenmo_network::detail {
+namespace {
+
+using zenmo::NetworkError;
+
+constexpr int32_t kExplicitAddress = 0x7FFFFFFF;  // in place of a filter id
+constexpr base::TimeDelta kLookForStop = base::TimeDelta::FromMilliseconds(20);
+
+enum ConnectType { kDirect = 1, kThroughSocks5 = 2, kThroughHttpProxy = 4, kThroughSystemProxy = 5 };
+
+// The first lists in the life of the process: later ones change nothing that the
+// user would have to be told.
+bool AreFirstLists() {
+  static std::atomic_flag told;
+  return !told.test_and_set();
+}
+
+// Of a proxy that is given as an address. Without a host or a port it is none.
+ProxySettings ToSettings(const TProxy& proxy, uint32_t ip) {
+  ProxySettings settings;
+  if (ip == 0 || proxy.port <= 0 || proxy.port > 65535) return settings;
+  settings.type = proxy.type;
+  settings.address = {ip, static_cast<uint16_t>(proxy.port)};
+  settings.user = base::WideToUTF8(proxy.user);
+  settings.password = base::WideToUTF8(proxy.password);
+  return settings;
+}
+
+}  // namespace
+
+NetworkImpl::NetworkImpl(int32_t client_version)
+    : client_version_(client_version), udp_([this](RecvPackage message) {
+        OnReceive(std::move(message));
+      }) {
+  config_.flashRequest = kFlashRequest;
+  config_.flashResponse = DefaultFlashResponse();
+  config_.FirstSeafileTimeoutMs = 2000;
+}
+
+NetworkImpl::~NetworkImpl() { Stop(); }
+
+void NetworkImpl::GetConfig(NetworkConfig* config) const {
+  std::lock_guard hold(config_mutex_);
+  config->port = config_.port;
+  config->flashRequest = config_.flashRequest;
+  config->flashResponse = config_.flashResponse;
+  config->accessControlAllowOrigin = config_.accessControlAllowOrigin;
+}
+
+bool NetworkImpl::SetConfig(const NetworkConfig& config) {
+  OpenLogs(base::FilePath(config.workDir));
+  serials_.set_user_id(static_cast<uint32_t>(config.userID));
+  if (config.clientVersion > 0) client_version_ = config.clientVersion;
+
+  std::lock_guard hold(config_mutex_);
+  config_.enableBaselibHttpLibrary = config.enableBaselibHttpLibrary;
+  if (config.FirstSeafileTimeoutMs > 0) {
+    config_.FirstSeafileTimeoutMs = config.FirstSeafileTimeoutMs;
+  }
+  if (config.port < 1 || config.port > 65535) return false;
+  config_.port = config.port;
+  if (!config.flashRequest.empty()) {
+    config_.flashRequest = config.flashRequest;
+    config_.flashResponse = config.flashResponse;
+  }
+  if (!config.accessControlAllowOrigin.empty()) {
+    config_.accessControlAllowOrigin = config.accessControlAllowOrigin;
+  }
+  return true;
+}
+
+void NetworkImpl::OpenLogs(const base::FilePath& work_folder) {
+  servers_.Init(work_folder);
+  const base::FilePath folder = work_folder.Append(L"network_log");
+  base::CreateDirectory(folder);
+  const base::FilePath log = folder.Append(L"communicateLog.txt");
+  if (!communicate_log_ && base::PathExists(log)) communicate_log_.emplace(log);
+}
+
+void NetworkImpl::Log(const char* event) {
+  if (!communicate_log_) return;
+  communicate_log_->WriteLine(
+      event, "|time:" + std::to_string(communicate_log_->age().InMilliseconds()));
+}
+
+TProxy NetworkImpl::GetProxy() const {
+  std::lock_guard hold(config_mutex_);
+  return proxy_;
+}
+
+bool NetworkImpl::SetProxy(const TProxy& proxy) {
+  std::lock_guard hold(config_mutex_);
+  if (proxy == proxy_) return false;
+  proxy_ = proxy;
+  return proxy.type == kNoProxy || proxy.type == kHttpProxy || proxy.type == kSystemProxy;
+}
+
+int32_t NetworkImpl::TestProxy(const TProxy& proxy) {
+  bool works = proxy.type == kSystemProxy;  // there is none to fail
+  if (proxy.type == kSocks5Proxy && IsRunning()) {
+    const uint32_t ip = zenmo::StringToSockAddr(base::WideToUTF8(proxy.host));
+    works = Socks5UdpAssociation::Open(ToSettings(proxy, ip), stopping_) != nullptr;
+  }
+  return works ? 1 : -1;
+}
+
+void NetworkImpl::SetStatusChangedCallback(StatusChangedFn fn, void* context) {
+  std::lock_guard hold(config_mutex_);
+  status_changed_ = fn;
+  status_context_ = context;
+}
+
+void NetworkImpl::SetTryCountsCallback(TryCountsCallback callback) {
+  std::lock_guard hold(config_mutex_);
+  try_counts_callback_ = std::move(callback);
+}
+
+void NetworkImpl::SetNatType(int32_t type) {
+  if (type >= 0 && type <= 4) nat_type_ = static_cast<ZNatType>(type);
+}
+
+void NetworkImpl::MarkStartTime() {
+  start_marked_ = true;
+  last_receive_time_ = base::TimeTicks::Now();
+}
+
+bool NetworkImpl::Start() {
+  if (start_thread_.IsRunning()) return true;
+  stopping_ = false;
+  if (!start_thread_.Start()) return false;
+  start_thread_.task_runner()->PostTask(FROM_HERE, [this] { ThreadMain(); });
+  Log("start");
+  return true;
+}
+
+void NetworkImpl::RequestStop() {
+  stopping_ = true;
+  engine_.RequestStop();
+}
+
+void NetworkImpl::Stop() {
+  if (!start_thread_.IsRunning()) return;
+  RequestStop();
+  // It starts the others, so it ends first.
+  start_thread_.Stop();
+  engine_.Stop();
+  started_ = false;
+  udp_.Stop();
+  Log("stop");
+}
+
+void NetworkImpl::ThreadMain() {
+  DoStart();
+  // Before the lists are announced: the number of tries depends on it.
+  ApplyProxySettings();
+  servers_.Start([this](const std::string&) { OnServersReady(); });
+}
+
+void NetworkImpl::DoStart() {
+  NetworkConfig config;
+  GetConfig(&config);
+  if (udp_.Start(static_cast<uint16_t>(config.port))) {
+    connect_type_ = kDirect;
+    local_port_ = udp_.local_port();
+    std::lock_guard hold(config_mutex_);
+    config_.port = local_port_;
+  }
+  engine_.Start();
+  started_ = true;
+}
+
+void NetworkImpl::ApplyProxySettings() {
+  const TProxy proxy = GetProxy();
+  switch (proxy.type) {
+    case kNoProxy:
+      planner_.SetRoute(true, false);
+      connect_type_ = kDirect;
+      break;
+    case kSocks5Proxy:
+      // Without an agreement datagrams go directly.
+      planner_.SetRoute(true, udp_.AssociateSocks5(MakeEffectiveProxy(proxy), stopping_));
+      connect_type_ = kThroughSocks5;
+      break;
+    case kHttpProxy:
+      planner_.SetRoute(false, MakeEffectiveProxy(proxy).type != kNoProxy);
+      connect_type_ = kThroughHttpProxy;
+      break;
+    case kSystemProxy:
+      planner_.SetRoute(false, false);
+      connect_type_ = kThroughSystemProxy;
+      break;
+  }
+}
+
+ProxySettings NetworkImpl::MakeEffectiveProxy(const TProxy& proxy) {
+  return ToSettings(proxy, proxy.host.empty() ? 0 : LookUp(base::WideToUTF8(proxy.host)));
+}
+
+// 0 when there is no answer, or the object stops before it comes.
+uint32_t NetworkImpl::LookUp(const std::string& host) {
+  if (base::EqualsIgnoreCase(host, "localhost")) return zenmo::StringToSockAddr("127.0.0.1");
+  struct Answer {
+    base::WaitableEvent arrived{true, false};
+    std::atomic<uint32_t> ip{0};
+  };
+  const auto answer = std::make_shared<Answer>();
+  dns_.Resolve(
+      host,
+      [answer](uint32_t ip) {
+        answer->ip = ip == AsyncDns::kNoAddress ? 0 : ip;
+        answer->arrived.Signal();
+      },
+      true);
+  while (!answer->arrived.TimedWait(kLookForStop)) {
+    if (stopping_) return 0;
+  }
+  return answer->ip;
+}
+
+void NetworkImpl::OnServersReady() {
+  if (!AreFirstLists()) return;
+  std::unique_lock hold(config_mutex_);
+  const StatusChangedFn status_changed = status_changed_;
+  void* const context = status_context_;
+  hold.unlock();
+  if (status_changed) status_changed(context, kNetworkReady);
+  LookUpHttpGateway();
+  PublishTryCounts();
+}
+
+void NetworkImpl::LookUpHttpGateway() {
+  zenmo::SocketAddress gateway;
+  std::string host;
+  if (planner_.has_http_gateway() ||
+      !servers_.GetFirstServer(serials_.user_id(), &host, &gateway.port)) {
+    return;
+  }
+  gateway.ip = zenmo::StringToSockAddr(host);
+  planner_.SetHttpGateway(gateway);
+}
+
+void NetworkImpl::PublishTryCounts() {
+  std::unique_lock hold(config_mutex_);
+  const TryCountsCallback callback = try_counts_callback_;
+  hold.unlock();
+  if (!callback) return;
+  std::vector<int32_t> counts(kLastCommand + 1);
+  for (int32_t id = 1; id <= kLastCommand; ++id) counts[id] = planner_.GetTryCount(id);
+  callback(true, counts);
+}
+
+void NetworkImpl::OnReceive(RecvPackage message) {
+  last_receive_time_ = base::TimeTicks::Now();
+  if (engine_.HandleReply(message)) return;
+  const int32_t word = message.command();
+  if (word >= 0 && message.httpVerb != 1) {
+    if (word == 35) planner_.OnCommand35(message.socket);
+    const bool received = observers_.NotifyReceiverByCommandID(word, message);
+    if (observers_.NotifyCommandIDReply(word, message) || received) return;
+  }
+  engine_.QueueReceived(std::move(message));
+}
+
+NetworkError NetworkImpl::SendCommandAndWait(int32_t filter_id, int32_t command_id, Bytes data,
+                                             void* reply, int32_t* reply_length,
+                                             int32_t timeout_ms) {
+  const int32_t capacity = reply && reply_length ? std::max(*reply_length, 0) : 0;
+  if (reply_length) *reply_length = 0;
+  if (!IsRunning()) return NetworkError::kNotRunning;
+
+  const auto package = NewPackage(filter_id, command_id, data, serials_.Next(),
+                                  command_id == 125 ? 3000 : timeout_ms);
+  package->replyBuffer = {static_cast<uint8_t*>(reply), static_cast<size_t>(capacity)};
+  PlanAllAttempts(package.get());
+  const NetworkError result = engine_.EnqueueAndWait(package);
+  if (reply_length) *reply_length = package->replyLength;
+  return result;
+}
+
+NetworkError NetworkImpl::SendCommand(int32_t filter_id, int32_t command_id, uint64_t serial,
+                                      Bytes data, int32_t timeout_ms,
+                                      CommandCompletion completion) {
+  if (!IsRunning()) return NetworkError::kNotRunning;
+  const auto package = NewPackage(filter_id, command_id, data, serial, timeout_ms);
+  package->KeepData();
+  package->async = true;
+  package->callbackOnEnd = true;
+  package->serialResultFn = std::move(completion);
+  PlanAllAttempts(package.get());
+  return engine_.Enqueue(package) ? NetworkError::kOk : NetworkError::kNotRunning;
+}
+
+NetworkError NetworkImpl::SendCommandWithSerial(int32_t filter_id, int32_t command_id, Bytes data,
+                                                uint64_t serial, int32_t timeout_ms,
+                                                int32_t attempt_index) {
+  if (!IsRunning()) return NetworkError::kNotRunning;
+  const std::vector<CommandAttempt> plan = planner_.BuildAttemptPlan(
+      filter_id, command_id, static_cast<int32_t>(data.size()));
+  return SendOnce(
+      NewPackage(filter_id, command_id, data, serial, timeout_ms),
+      plan.empty() ? nullptr : &plan[static_cast<uint32_t>(attempt_index) % plan.size()]);
+}
+
+NetworkError NetworkImpl::SendCommandToAddress(zenmo::SocketAddress address, int32_t command_id,
+                                               Bytes data, uint64_t serial, int32_t timeout_ms) {
+  if (!IsRunning()) return NetworkError::kNotRunning;
+  if (command_id == 0) {
+    return poster_.Post(0, address, data, true) ? NetworkError::kOk : NetworkError::kSendFailed;
+  }
+  const CommandAttempt attempt =
+      planner_.PlanForAddress(address, command_id, static_cast<int32_t>(data.size()));
+  const auto package = NewPackage(kExplicitAddress, command_id, data, serial, timeout_ms);
+  package->commandTag = 0;
+  return SendOnce(package, &attempt);
+}
+
+std::shared_ptr<CommandPackage> NetworkImpl::NewPackage(int32_t filter_id, int32_t command_id,
+                                                        Bytes data, uint64_t serial,
+                                                        int32_t timeout_ms) const {
+  auto package = std::make_shared<CommandPackage>();
+  package->filterID = filter_id;
+  package->commandID = command_id;
+  package->commandTag = static_cast<uint16_t>(command_id);
+  package->data = data;
+  package->serial = serial;
+  package->timeoutMs = timeout_ms;
+  return package;
+}
+
+void NetworkImpl::PlanAllAttempts(CommandPackage* package) const {
+  for (CommandAttempt& attempt :
+       planner_.BuildAttemptPlan(package->filterID, package->commandID,
+                                 static_cast<int32_t>(package->data.size()))) {
+    package->plan.Append(std::move(attempt));
+  }
+}
+
+NetworkError NetworkImpl::SendOnce(std::shared_ptr<CommandPackage> package,
+                                   const CommandAttempt* attempt) {
+  package->KeepData();
+  package->async = true;
+  if (attempt) {
+    if (package->timeoutMs == -1) package->timeoutMs = attempt->timeoutMs;
+    package->plan.Append(*attempt);
+  }
+  return engine_.Enqueue(std::move(package)) ? NetworkError::kOk : NetworkError::kNotRunning;
+}
+
+}  // namespace zenmo_network::detail

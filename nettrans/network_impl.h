@@ -1,0 +1,130 @@
+// The inside of the network object: its configuration, its way into the network,
+// and the parts that it starts and stops.
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <span>
+#include <string>
+
+#include "common/log_file.h"
+#include "nettrans/ack/servers.h"
+#include "nettrans/async_dns.h"
+#include "nettrans/command_engine.h"
+#include "nettrans/command_planner.h"
+#include "nettrans/command_poster.h"
+#include "nettrans/include/network_config.h"
+#include "nettrans/message_observers.h"
+#include "nettrans/serial_source.h"
+#include "nettrans/udp_client.h"
+
+namespace zenmo_network::detail {
+
+// INetwork tells what the operations do and which thread may call them. Its layers
+// in this library use the object directly.
+class NetworkImpl {
+ public:
+  using Bytes = std::span<const uint8_t>;
+
+  explicit NetworkImpl(int32_t client_version);
+  ~NetworkImpl();
+
+  void GetConfig(NetworkConfig* config) const;
+  bool SetConfig(const NetworkConfig& config);
+  TProxy GetProxy() const;
+  bool SetProxy(const TProxy& proxy);
+  int32_t TestProxy(const TProxy& proxy);
+  void SetStatusChangedCallback(StatusChangedFn fn, void* context);
+  void SetTryCountsCallback(TryCountsCallback callback);
+
+  bool Start();
+  void RequestStop();
+  void Stop();
+  bool is_started() const { return started_; }
+
+  zenmo::NetworkError SendCommandAndWait(int32_t filter_id, int32_t command_id, Bytes data,
+                                         void* reply, int32_t* reply_length, int32_t timeout_ms);
+  zenmo::NetworkError SendCommand(int32_t filter_id, int32_t command_id, uint64_t serial,
+                                  Bytes data, int32_t timeout_ms, CommandCompletion completion);
+  zenmo::NetworkError SendCommandWithSerial(int32_t filter_id, int32_t command_id, Bytes data,
+                                            uint64_t serial, int32_t timeout_ms,
+                                            int32_t attempt_index);
+  zenmo::NetworkError SendCommandToAddress(zenmo::SocketAddress address, int32_t command_id,
+                                           Bytes data, uint64_t serial, int32_t timeout_ms);
+
+  void MarkStartTime();
+  base::TimeTicks start_time() const { return last_receive_time_; }
+  bool is_start_time_marked() const { return start_marked_; }
+
+  int32_t client_version() const { return client_version_; }
+  void set_client_version(int32_t version) { client_version_ = version; }
+  ZNatType nat_type() const { return nat_type_; }
+  void SetNatType(int32_t type);
+  int32_t connect_type() const { return connect_type_; }
+  int32_t local_port() const { return local_port_; }
+
+  SerialSource& serials() { return serials_; }
+  Servers& servers() { return servers_; }
+  const CommandPlanner& planner() const { return planner_; }
+  CommandPoster& poster() { return poster_; }
+  CommandEngine& engine() { return engine_; }
+  MessageObservers& observers() { return observers_; }
+  AsyncDns& dns() { return dns_; }
+
+ private:
+  bool IsRunning() const { return started_ && !stopping_; }
+  void OpenLogs(const base::FilePath& work_folder);
+  void Log(const char* event);
+
+  // On the start thread.
+  void ThreadMain();
+  void DoStart();
+  void ApplyProxySettings();
+  ProxySettings MakeEffectiveProxy(const TProxy& proxy);
+  uint32_t LookUp(const std::string& host);
+  void OnServersReady();
+  void LookUpHttpGateway();
+  void PublishTryCounts();
+
+  // On the thread that received the message.
+  void OnReceive(RecvPackage message);
+
+  std::shared_ptr<CommandPackage> NewPackage(int32_t filter_id, int32_t command_id, Bytes data,
+                                             uint64_t serial, int32_t timeout_ms) const;
+  void PlanAllAttempts(CommandPackage* package) const;
+  // Without an attempt the package ends at once.
+  zenmo::NetworkError SendOnce(std::shared_ptr<CommandPackage> package,
+                               const CommandAttempt* attempt);
+
+  mutable std::mutex config_mutex_;
+  NetworkConfig config_;
+  TProxy proxy_;
+  StatusChangedFn status_changed_ = nullptr;
+  void* status_context_ = nullptr;
+  TryCountsCallback try_counts_callback_;
+
+  std::atomic<int32_t> client_version_;
+  std::atomic<ZNatType> nat_type_{NT_UNKNOWN};
+  std::atomic<int32_t> connect_type_{0};
+  std::atomic<int32_t> local_port_{0};
+  std::atomic<bool> started_{false};
+  std::atomic<bool> stopping_{false};
+  // The mark that the user sets, and after it the time of the latest message.
+  std::atomic<base::TimeTicks> last_receive_time_{};
+  std::atomic<bool> start_marked_{false};
+
+  std::optional<zenmo::LogFile> communicate_log_;
+  SerialSource serials_;
+  Servers servers_;
+  CommandPlanner planner_{&servers_};
+  MessageObservers observers_;
+  UdpClient udp_;
+  CommandPoster poster_{&udp_, &planner_, &serials_};
+  AsyncDns dns_;
+  CommandEngine engine_{&udp_, &dns_, &servers_};
+  base::Thread start_thread_{"NetworkStart"};
+};
+
+}  // namespace zenmo_network::detail

@@ -1,0 +1,212 @@
+#include "nettrans/network_instance.h"
+
+#include <numeric>
+#include <span>
+
+#include "nettrans/network_impl.h"
+#include "platform/base/encodings.h"
+#include "platform/base/strings.h"
+
+namespace zenmo_network::detail {
+namespace {
+
+using zenmo::NetworkError;
+
+// A length below 0, or without data, is 0.
+std::span<const uint8_t> Bytes(const void* data, int32_t length) {
+  if (!data || length < 0) length = 0;
+  return {static_cast<const uint8_t*>(data), static_cast<size_t>(length)};
+}
+
+int32_t Sum(std::span<const uint8_t> bytes) {
+  return static_cast<int32_t>(std::accumulate(bytes.begin(), bytes.end(), 0u));
+}
+
+}  // namespace
+
+NetworkInstance::NetworkInstance(int32_t client_version)
+    : impl_(std::make_shared<NetworkImpl>(client_version)) {}
+
+void NetworkInstance::GetConfig(NetworkConfig* config) { impl_->GetConfig(config); }
+
+bool NetworkInstance::SetConfig(const NetworkConfig& config) { return impl_->SetConfig(config); }
+
+void NetworkInstance::GetProxy(TProxy* proxy) { *proxy = impl_->GetProxy(); }
+
+bool NetworkInstance::SetProxy(const TProxy& proxy) { return impl_->SetProxy(proxy); }
+
+int32_t NetworkInstance::TestProxy(const TProxy& proxy, int32_t) { return impl_->TestProxy(proxy); }
+
+void NetworkInstance::SetStatusChangedCallback(StatusChangedFn fn, void* context) {
+  impl_->SetStatusChangedCallback(fn, context);
+}
+
+bool NetworkInstance::Start() { return impl_->Start(); }
+
+void NetworkInstance::RequestStop() { impl_->RequestStop(); }
+
+void NetworkInstance::Stop() { impl_->Stop(); }
+
+bool NetworkInstance::IsStarted() { return impl_->is_started(); }
+
+bool NetworkInstance::IsUdpAvailable() { return impl_->planner().udp_usable(); }
+
+int32_t NetworkInstance::SetDefaultTimeout(int32_t timeout_ms) {
+  if (timeout_ms == -1) timeout_ms = 300000;
+  impl_->engine().set_default_timeout(timeout_ms);
+  return timeout_ms;
+}
+
+int32_t NetworkInstance::GetDefaultTimeout() { return impl_->engine().default_timeout(); }
+
+uint64_t NetworkInstance::NewSerialID() { return impl_->serials().Next(); }
+
+NetworkError NetworkInstance::ResolveHost(const std::string& host, ResolveCompletion completion) {
+  return impl_->dns().Resolve(host, std::move(completion), false) ? NetworkError::kOk
+                                                                  : NetworkError::kNotRunning;
+}
+
+NetworkError NetworkInstance::SendCommandAndWait(int32_t filter_id, int32_t command_id,
+                                                 const void* data, int32_t length, void* reply,
+                                                 int32_t* reply_length, int32_t timeout_ms) {
+  return impl_->SendCommandAndWait(filter_id, command_id, Bytes(data, length), reply, reply_length,
+                                   timeout_ms);
+}
+
+NetworkError NetworkInstance::SendCommand(int32_t filter_id, int32_t command_id, uint64_t serial,
+                                          const void* data, int32_t length, int32_t timeout_ms,
+                                          CommandCompletion completion) {
+  return impl_->SendCommand(filter_id, command_id, serial, Bytes(data, length), timeout_ms,
+                            std::move(completion));
+}
+
+NetworkError NetworkInstance::SendCommandWithSerial(int32_t filter_id, int32_t command_id,
+                                                    const void* data, int32_t length,
+                                                    uint64_t serial, int32_t timeout_ms,
+                                                    int32_t attempt_index) {
+  return impl_->SendCommandWithSerial(filter_id, command_id, Bytes(data, length), serial,
+                                      timeout_ms, attempt_index);
+}
+
+NetworkError NetworkInstance::SendCommandToAddress(uint32_t ip, uint16_t port, int32_t command_id,
+                                                   const void* data, int32_t length,
+                                                   uint64_t serial, int32_t timeout_ms, int32_t) {
+  return impl_->SendCommandToAddress({ip, port}, command_id, Bytes(data, length), serial,
+                                     timeout_ms);
+}
+
+void NetworkInstance::CancelCommand(uint64_t serial) { impl_->engine().Cancel(serial); }
+
+bool NetworkInstance::TakeCommandReply(uint64_t serial, void* buffer, int32_t* length) {
+  return impl_->engine().TakeReply(serial, buffer, length);
+}
+
+NetworkError NetworkInstance::PostToFirstServer(int32_t filter_id, int32_t command_id,
+                                                const void* data, int32_t length, uint32_t* ip,
+                                                int32_t* port) {
+  if (!impl_->is_started()) return NetworkError::kNotRunning;
+  return impl_->poster().PostToFirstServer(filter_id, command_id, Bytes(data, length), ip, port);
+}
+
+void NetworkInstance::AddReplyObserver(int32_t command_id, ReplyObserverFn fn, void* context) {
+  impl_->observers().AddReplyObserver(command_id, fn, context);
+}
+
+void NetworkInstance::RemoveReplyObserver(int32_t command_id, ReplyObserverFn fn, void* context) {
+  impl_->observers().RemoveReplyObserver(command_id, fn, context);
+}
+
+bool NetworkInstance::Post(uint32_t type_or_command, uint32_t ip, uint16_t port, uint64_t,
+                           const void* data, int32_t length, int32_t, const TProxy*,
+                           bool force_udp) {
+  return impl_->poster().Post(type_or_command, {ip, port}, Bytes(data, length), force_udp);
+}
+
+bool NetworkInstance::PostToServer(int32_t filter_id, int32_t command_id, const void* data,
+                                   int32_t length, int32_t index, int32_t preferred_transport,
+                                   int32_t* used_transport) {
+  return impl_->poster().PostToServer(filter_id, command_id, Bytes(data, length), index,
+                                      preferred_transport, used_transport);
+}
+
+bool NetworkInstance::PostToServerAuto(int32_t filter_id, int32_t command_id, const void* data,
+                                       int32_t length, int32_t kind) {
+  return impl_->poster().PostToServerAuto(filter_id, command_id, Bytes(data, length), kind);
+}
+
+void NetworkInstance::AddReceiver(int32_t command_id, CommandReceiverFn fn, void* context) {
+  impl_->observers().AddReceiver(command_id, fn, context);
+}
+
+void NetworkInstance::RemoveReceiver(int32_t command_id, CommandReceiverFn fn, void* context) {
+  impl_->observers().RemoveReceiver(command_id, fn, context);
+}
+
+void NetworkInstance::SetHttpResultCallback(TryCountsCallback callback) {
+  impl_->SetTryCountsCallback(std::move(callback));
+}
+
+void NetworkInstance::SetUserID(uint32_t user_id) { impl_->serials().set_user_id(user_id); }
+
+uint32_t NetworkInstance::GetUserID() { return impl_->serials().user_id(); }
+
+int32_t NetworkInstance::GetServerCount(int32_t command_id) {
+  return impl_->servers().GetServerCount(command_id);
+}
+
+int32_t NetworkInstance::GetTryCount(int32_t command_id) {
+  return impl_->planner().GetTryCount(command_id);
+}
+
+ZNatType NetworkInstance::GetNatType() { return impl_->nat_type(); }
+
+void NetworkInstance::SetNatType(int32_t type) { impl_->SetNatType(type); }
+
+int32_t NetworkInstance::GetConnectType() { return impl_->connect_type(); }
+
+void NetworkInstance::SetClientVersion(int32_t version) { impl_->set_client_version(version); }
+
+int32_t NetworkInstance::GetClientVersion() { return impl_->client_version(); }
+
+int32_t NetworkInstance::GetLocalPort() { return impl_->local_port(); }
+
+int32_t NetworkInstance::StringChecksum(const std::wstring& text) {
+  std::wstring counted;
+  for (wchar_t c : text) {
+    if (c != L' ' && c != L'-') counted += c;
+  }
+  const std::string bytes = base::SysWideToMultiByte(base::ToLowerASCII(counted), 936);
+  return Sum(Bytes(bytes.data(), static_cast<int32_t>(bytes.size())));
+}
+
+int32_t NetworkInstance::ByteChecksum(const void* data, int32_t count) {
+  return Sum(Bytes(data, count));
+}
+
+int32_t NetworkInstance::SetTransmissionOverride(int32_t value) {
+  zenmo_network::detail::SetTransmissionOverride(value);
+  return value;
+}
+
+void NetworkInstance::MarkStartTime() { impl_->MarkStartTime(); }
+
+base::TimeTicks NetworkInstance::GetStartTime() { return impl_->start_time(); }
+
+bool NetworkInstance::IsStartTimeMarked() { return impl_->is_start_time_marked(); }
+
+bool NetworkInstance::ResolveUrlHost(const std::string& host, uint16_t http_port,
+                                     uint16_t https_port, std::vector<ServerEntry>* servers,
+                                     int32_t* update_interval) {
+  if (update_interval) *update_interval = impl_->servers().update_interval();
+  if (!servers) return false;
+  *servers = impl_->servers().ResolveUrlHost(host, http_port, https_port);
+  return true;
+}
+
+int32_t NetworkInstance::GetTransmissionType(int32_t command_id, int32_t length) {
+  return TransmissionTypeOf(command_id, length);
+}
+
+int32_t NetworkInstance::GetCommandClass(int32_t command_id) { return ClassOfCommand(command_id); }
+
+}  // namespace zenmo_network::detail

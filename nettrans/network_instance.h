@@ -1,0 +1,85 @@
+// The network object that a program holds.
+#pragma once
+
+#include "common/unknown.h"
+#include "nettrans/absent_operations.h"
+
+namespace zenmo_network::detail {
+
+// Each operation goes to the object behind it, which lives on while a layer of
+// this library holds it.
+class NetworkInstance : public zenmo::Implements<AbsentOperations> {
+ public:
+  explicit NetworkInstance(int32_t client_version);
+
+  NetworkImplHandle GetNetworkImpl() override { return impl_; }
+  void GetConfig(NetworkConfig* config) override;
+  bool SetConfig(const NetworkConfig& config) override;
+  void GetProxy(TProxy* proxy) override;
+  bool SetProxy(const TProxy& proxy) override;
+  void SetForceTransfer(bool) override {}  // nobody asks for it
+  int32_t TestProxy(const TProxy& proxy, int32_t timeout_ms) override;
+  void SetStatusChangedCallback(StatusChangedFn fn, void* context) override;
+  bool Start() override;
+  void RequestStop() override;
+  void Stop() override;
+  bool IsStarted() override;
+  bool IsUdpAvailable() override;
+  int32_t SetDefaultTimeout(int32_t timeout_ms) override;
+  int32_t GetDefaultTimeout() override;
+  uint64_t NewSerialID() override;
+  NetworkError ResolveHost(const std::string& host, ResolveCompletion completion) override;
+  NetworkError SendCommandAndWait(int32_t filter_id, int32_t command_id, const void* data,
+                                  int32_t length, void* reply, int32_t* reply_length,
+                                  int32_t timeout_ms) override;
+  NetworkError SendCommand(int32_t filter_id, int32_t command_id, uint64_t serial,
+                           const void* data, int32_t length, int32_t timeout_ms,
+                           CommandCompletion completion) override;
+  NetworkError SendCommandWithSerial(int32_t filter_id, int32_t command_id, const void* data,
+                                     int32_t length, uint64_t serial, int32_t timeout_ms,
+                                     int32_t attempt_index) override;
+  NetworkError SendCommandToAddress(uint32_t ip, uint16_t port, int32_t command_id,
+                                    const void* data, int32_t length, uint64_t serial,
+                                    int32_t timeout_ms, int32_t attempt_index) override;
+  void CancelCommand(uint64_t serial) override;
+  bool TakeCommandReply(uint64_t serial, void* buffer, int32_t* length) override;
+  NetworkError PostToFirstServer(int32_t filter_id, int32_t command_id, const void* data,
+                                 int32_t length, uint32_t* ip, int32_t* port) override;
+  void AddReplyObserver(int32_t command_id, ReplyObserverFn fn, void* context) override;
+  void RemoveReplyObserver(int32_t command_id, ReplyObserverFn fn, void* context) override;
+  bool Post(uint32_t type_or_command, uint32_t ip, uint16_t port, uint64_t serial,
+            const void* data, int32_t length, int32_t ignored, const TProxy* proxy,
+            bool force_udp) override;
+  bool PostToServer(int32_t filter_id, int32_t command_id, const void* data, int32_t length,
+                    int32_t index, int32_t preferred_transport, int32_t* used_transport) override;
+  bool PostToServerAuto(int32_t filter_id, int32_t command_id, const void* data, int32_t length,
+                        int32_t kind) override;
+  void AddReceiver(int32_t command_id, CommandReceiverFn fn, void* context) override;
+  void RemoveReceiver(int32_t command_id, CommandReceiverFn fn, void* context) override;
+  void SetHttpResultCallback(TryCountsCallback callback) override;
+  void SetUserID(uint32_t user_id) override;
+  uint32_t GetUserID() override;
+  int32_t GetServerCount(int32_t command_id) override;
+  int32_t GetTryCount(int32_t command_id) override;
+  ZNatType GetNatType() override;
+  void SetNatType(int32_t type) override;
+  int32_t GetConnectType() override;
+  void SetClientVersion(int32_t version) override;
+  int32_t GetClientVersion() override;
+  int32_t GetLocalPort() override;
+  int32_t StringChecksum(const std::wstring& text) override;
+  int32_t ByteChecksum(const void* data, int32_t count) override;
+  int32_t SetTransmissionOverride(int32_t value) override;
+  void MarkStartTime() override;
+  base::TimeTicks GetStartTime() override;
+  bool IsStartTimeMarked() override;
+  bool ResolveUrlHost(const std::string& host, uint16_t http_port, uint16_t https_port,
+                      std::vector<ServerEntry>* servers, int32_t* update_interval) override;
+  int32_t GetTransmissionType(int32_t command_id, int32_t length) override;
+  int32_t GetCommandClass(int32_t command_id) override;
+
+ private:
+  const NetworkImplHandle impl_;
+};
+
+}  // namespace zenmo_network::detail

@@ -1,0 +1,43 @@
+// A UDP socket, perhaps behind a SOCKS5 relay.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <span>
+
+#include "common/socket_address.h"
+#include "platform/base/files.h"
+
+namespace zenmo_network::detail {
+
+// Any thread sends; one thread receives.
+class UdpSocket {
+ public:
+  // On the port, or the next free one above it; null when there is none. Port 0
+  // is any.
+  static std::shared_ptr<UdpSocket> Open(uint16_t port);
+
+  int descriptor() const { return socket_.get(); }
+  uint16_t port() const { return port_; }
+
+  // From now on everything goes through the relay, and comes from it.
+  void SetRelay(zenmo::SocketAddress relay) { relay_ = relay; }
+
+  // False for no data and for the address 0.0.0.0, which would be this machine.
+  bool SendTo(zenmo::SocketAddress to, std::span<const uint8_t> data) const;
+
+  // False when no datagram waits. `data` lies in the buffer; it is empty for a
+  // datagram that was longer than the buffer, or that no relay sent.
+  bool ReceiveFrom(std::span<uint8_t> buffer, zenmo::SocketAddress* from,
+                   std::span<const uint8_t>* data) const;
+
+ private:
+  UdpSocket(base::ScopedFD socket, uint16_t port) : socket_(std::move(socket)), port_(port) {}
+
+  const base::ScopedFD socket_;
+  const uint16_t port_;
+  std::atomic<zenmo::SocketAddress> relay_{};
+};
+
+}  // namespace zenmo_network::detail
