@@ -59,11 +59,6 @@ bool ParseHex(std::basic_string_view<Char> text, int* out) {
   return whole;
 }
 
-std::random_device& SystemRandom() {
-  thread_local std::random_device device;
-  return device;
-}
-
 }  // namespace
 
 bool StringToInt(std::string_view text, int* out) { return Parse(text, 10, out); }
@@ -132,12 +127,14 @@ bool Base64Decode(std::string_view text, std::string* out) {
 }
 
 int RandInt(int lowest, int highest) {
-  return std::uniform_int_distribution<int>(lowest, highest)(SystemRandom());
+  std::random_device system;
+  return std::uniform_int_distribution<int>(lowest, highest)(system);
 }
 
 void RandBytes(void* out, size_t size) {
+  std::random_device system;
   for (uint8_t* byte = static_cast<uint8_t*>(out); size > 0; --size) {
-    *byte++ = static_cast<uint8_t>(SystemRandom()());
+    *byte++ = static_cast<uint8_t>(system());
   }
 }
 

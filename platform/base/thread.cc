@@ -12,7 +12,9 @@
 namespace base {
 namespace {
 
-thread_local std::string current_name;
+// Not a string: a library with something to destroy at a thread's end stays
+// loaded until then.
+thread_local char current_name[128];
 
 }  // namespace
 
@@ -58,11 +60,11 @@ void Thread::Main(const Options& options, WaitableEvent* started) {
 }
 
 std::string CurrentThreadName() {
-  return current_name.empty() ? std::to_string(syscall(SYS_gettid)) : current_name;
+  return *current_name ? current_name : std::to_string(syscall(SYS_gettid));
 }
 
 void SetCurrentThreadName(const std::string& name) {
-  current_name = name;
+  current_name[name.copy(current_name, sizeof(current_name) - 1)] = 0;
   pthread_setname_np(pthread_self(), name.substr(0, 15).c_str());
 }
 
