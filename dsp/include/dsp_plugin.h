@@ -55,9 +55,10 @@ class __attribute__((visibility("default"))) DSPPlugin {
   virtual bool IsActive();
   virtual bool Enable(bool active);
 
-  virtual std::wstring GetName() = 0;
+  // Both texts last until the plug-in is loaded anew or goes.
+  virtual const wchar_t* GetName() = 0;
   // Empty for built-in plug-ins.
-  virtual std::wstring GetDllPath() = 0;
+  virtual const wchar_t* GetDllPath() = 0;
   virtual ZDSPType GetDspType() const;
 
   // The settings as bytes. `*size` tells the room and gets the length.

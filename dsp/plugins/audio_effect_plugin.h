@@ -42,8 +42,8 @@ class AudioEffectPlugin : public DSPPlugin {
   ~AudioEffectPlugin() override;
 
   bool Config(HWND) override { return false; }
-  std::wstring GetName() override { return L"AudioEffect"; }
-  std::wstring GetDllPath() override { return {}; }
+  const wchar_t* GetName() override { return L"AudioEffect"; }
+  const wchar_t* GetDllPath() override { return L""; }
 
   // Eleven floats in dB: preamplification and ten bands of the equaliser. False
   // for anything else and without an equaliser.

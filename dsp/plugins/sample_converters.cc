@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <cstdint>
+#include <cstring>
 
 namespace dsp {
 namespace {
@@ -45,32 +46,56 @@ int32_t ToS32(float sample) {
   return std::isnan(scaled) ? 0 : static_cast<int32_t>(std::lrint(scaled));
 }
 
-// Calls `convert` with a sample of the right type.
-template <class Convert>
-bool WithFormat(int bits, Convert convert) {
-  switch (bits) {
-    case 8: convert(U8()); return true;
-    case 16: convert(S16()); return true;
-    case 24: convert(S24()); return true;
-    case 32: convert(S32()); return true;
+// From the end: the floats take at least as much room as what they come from.
+template <class Sample>
+void ToFloats(const void* in, float* out, int count) {
+  const auto* bytes = static_cast<const uint8_t*>(in);
+  for (int i = count - 1; i >= 0; --i) {
+    Sample sample;
+    std::memcpy(&sample, bytes + i * sizeof(Sample), sizeof(Sample));
+    out[i] = sample.ToFloat();
   }
-  return false;
+}
+
+template <class Sample>
+void FromFloats(const float* in, void* out, int count) {
+  auto* bytes = static_cast<uint8_t*>(out);
+  for (int i = 0; i < count; ++i) {
+    const Sample sample = Sample::FromTop(ToS32(in[i]));
+    std::memcpy(bytes + i * sizeof(Sample), &sample, sizeof(Sample));
+  }
 }
 
 }  // namespace
 
+void ConvertU8ToFloat(const void* in, float* out, int count) { ToFloats<U8>(in, out, count); }
+void ConvertS16ToFloat(const void* in, float* out, int count) { ToFloats<S16>(in, out, count); }
+void ConvertS24ToFloat(const void* in, float* out, int count) { ToFloats<S24>(in, out, count); }
+void ConvertS32ToFloat(const void* in, float* out, int count) { ToFloats<S32>(in, out, count); }
+
+void ConvertFloatToU8(const float* in, void* out, int count) { FromFloats<U8>(in, out, count); }
+void ConvertFloatToS16(const float* in, void* out, int count) { FromFloats<S16>(in, out, count); }
+void ConvertFloatToS24(const float* in, void* out, int count) { FromFloats<S24>(in, out, count); }
+void ConvertFloatToS32(const float* in, void* out, int count) { FromFloats<S32>(in, out, count); }
+
 bool ConvertToFloat(const void* in, int bits, float* out, int count) {
-  return WithFormat(bits, [=]<class Sample>(Sample) {
-    const Sample* samples = static_cast<const Sample*>(in);
-    for (int i = 0; i < count; ++i) out[i] = samples[i].ToFloat();
-  });
+  switch (bits) {
+    case 8: ConvertU8ToFloat(in, out, count); return true;
+    case 16: ConvertS16ToFloat(in, out, count); return true;
+    case 24: ConvertS24ToFloat(in, out, count); return true;
+    case 32: ConvertS32ToFloat(in, out, count); return true;
+  }
+  return false;
 }
 
 bool ConvertFromFloat(const float* in, void* out, int bits, int count) {
-  return WithFormat(bits, [=]<class Sample>(Sample) {
-    Sample* samples = static_cast<Sample*>(out);
-    for (int i = 0; i < count; ++i) samples[i] = Sample::FromTop(ToS32(in[i]));
-  });
+  switch (bits) {
+    case 8: ConvertFloatToU8(in, out, count); return true;
+    case 16: ConvertFloatToS16(in, out, count); return true;
+    case 24: ConvertFloatToS24(in, out, count); return true;
+    case 32: ConvertFloatToS32(in, out, count); return true;
+  }
+  return false;
 }
 
 }  // namespace dsp

@@ -53,6 +53,22 @@ TEST(SampleConverters, EverySampleSurvivesTheWayThroughFloats) {
   }
 }
 
+TEST(SampleConverters, WorkWithinOneBuffer) {
+  for (int bits : {8, 16, 24, 32}) {
+    SCOPED_TRACE(bits);
+    Bytes samples(1000 * bits / 8);
+    // 32 bits don't fit a float: the lowest byte stays 0.
+    for (size_t i = 0; i < samples.size(); ++i) samples[i] = bits == 32 && i % 4 == 0 ? 0 : i * 37;
+    std::vector<float> floats(1000), buffer(1000);
+    ConvertToFloat(samples.data(), bits, floats.data(), 1000);
+    std::memcpy(buffer.data(), samples.data(), samples.size());
+    ConvertToFloat(buffer.data(), bits, buffer.data(), 1000);
+    EXPECT_EQ(buffer, floats);
+    ConvertFromFloat(buffer.data(), buffer.data(), bits, 1000);
+    EXPECT_EQ(std::memcmp(buffer.data(), samples.data(), samples.size()), 0);
+  }
+}
+
 TEST(SampleConverters, RefuseOtherDepths) {
   float sample = 0.25f;
   int32_t out = 7;
