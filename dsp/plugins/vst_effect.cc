@@ -1,0 +1,43 @@
+#include "dsp/plugins/vst_effect.h"
+
+#include "dsp/plugins/outside_call.h"
+
+namespace dsp {
+namespace {
+
+constexpr intptr_t kInterfaceVersion = 2400;
+
+intptr_t VSTHostCallback(VstEffectRecord*, int32_t opcode, int32_t, intptr_t, void*, float) {
+  return opcode == kVstHostVersion ? kInterfaceVersion : 0;
+}
+
+}  // namespace
+
+std::shared_ptr<VSTEffect> VSTEffect::Load(const std::wstring& path) {
+  base::ScopedNativeLibrary library{base::FilePath(path)};
+  auto* entry_point = library.Get<VstEntryPoint>("VSTPluginMain");
+  if (!entry_point) entry_point = library.Get<VstEntryPoint>("main");
+  VstEffectRecord* record = nullptr;
+  if (!entry_point || !CallOutside([&] { record = entry_point(&VSTHostCallback); }) || !record) {
+    return nullptr;
+  }
+  return std::make_shared<VSTEffect>(std::move(library), record);
+}
+
+VSTEffect::~VSTEffect() {
+  CallOutside([this] { Request(kVstClose); });
+}
+
+intptr_t VSTEffect::Request(VstEffectOpcode opcode, int32_t index, intptr_t value, void* pointer,
+                            float option) {
+  return record_->dispatcher(record_, opcode, index, value, pointer, option);
+}
+
+std::string VSTEffect::GetText(VstEffectOpcode opcode, int32_t index, intptr_t value) {
+  char text[256] = {};
+  Request(opcode, index, value, text);
+  text[255] = 0;
+  return text;
+}
+
+}  // namespace dsp
