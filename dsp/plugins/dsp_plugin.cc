@@ -1,7 +1,21 @@
 #include "dsp/include/dsp_plugin.h"
 
 #include "dsp/plugins/audio_effect_plugin.h"
+#include "dsp/plugins/vst_plugin_host.h"
+#include "dsp/plugins/winamp_dsp_host.h"
 #include "platform/base/ref_counted.h"
+
+bool DSPPlugin::CreatePlugin(const wchar_t* path, bool keep_loaded, DSPPlugin** plugin) {
+  if (!path || !plugin) return false;
+  scoped_refptr<DSPPlugin> effect(new dsp::VSTPluginHost(path));
+  if (!effect->load()) {
+    effect = new dsp::WinampDSPHost(path);
+    if (!effect->load()) return false;
+  }
+  if (!keep_loaded) effect->unLoad();
+  *plugin = effect.Detach();
+  return true;
+}
 
 bool DSPPlugin::CreateAudioEffect(uint32_t effects, const wchar_t* impulse_response,
                                   DSPPlugin** plugin) {

@@ -1,0 +1,22 @@
+#include "dsp/include/dsp_manager.h"
+
+DSPManager::DSPManager() = default;
+DSPManager::~DSPManager() = default;
+DSPManager& DSPManager::operator=(const DSPManager&) = default;
+
+IExternalDSPSet* DSPManager::InitDspManager() {
+  if (!chain_) chain_ = zenmo::Make<DSPWrapper>();
+  return chain_.get();
+}
+
+void DSPManager::AddPlugin(DSPPlugin* plugin, DSPWrapper::PluginType type) {
+  InitDspManager();
+  chain_->AddPlugin(plugin, type);
+}
+
+bool DSPManager::UpdateOrder(const std::vector<scoped_refptr<DSPPlugin>>& plugins,
+                             DSPWrapper::PluginType type) {
+  if (!chain_) return false;
+  chain_->UpdateOrder(plugins, type);
+  return true;
+}

@@ -1,0 +1,27 @@
+// A VST 2 effect that sums its inputs and scales them, for tests: they say what
+// it is like, and see what it was asked.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "dsp/include/vst_interface.h"
+
+// Parameter 0 is the gain, which three programs set to 1, 1/2 and 1/4; parameter
+// 1 does nothing.
+struct GainEffect {
+  // Of effects made from now on.
+  int inputs = 1;
+  int outputs = 2;
+  int flags = VstEffectRecord::kCanReplace;
+  const char* vendor = "Maker";
+  int throws_at = -1;  // an opcode
+
+  bool is_open = false;
+  float sample_rate = 0;
+  std::vector<int32_t> requests;
+  void* parent = nullptr;  // of its editor
+};
+
+// Exported as `GetGainEffect`: the one state of all effects of the library.
+using GetGainEffectFunction = GainEffect*();

@@ -1,0 +1,260 @@
+// An outside VST 2 effect, as a host loads it and the player hears it.
+#include <algorithm>
+
+#include "tests/dsp/effect_host.h"
+#include "tests/dsp/effects/gain_effect.h"
+
+namespace {
+
+using Requests = std::vector<int32_t>;
+
+class VSTEffect : public testing::Test {
+ protected:
+  VSTEffect() { *effect_ = {}; }
+  ~VSTEffect() override {
+    manager_.UpdateOrder({}, 0);
+    plugin_ = nullptr;
+    EXPECT_FALSE(effect_->is_open);
+  }
+
+  // Loaded and switched on, behind the player.
+  void Create() {
+    ASSERT_TRUE(DSPPlugin::CreatePlugin(EffectPath(L"gain_effect.so").c_str(), true,
+                                        plugin_.Receive()));
+    manager_.AddPlugin(plugin_.get(), 0);
+    plugin_->Enable(true);
+  }
+
+  // What becomes of a block whose left samples are 1000 and whose right are 2000.
+  std::vector<int16_t> Hear(int frames = 2, int channels = 2, int rate = 44100) {
+    std::vector<int16_t> samples(frames * channels, 1000);
+    for (int i = 1; channels == 2 && i < 2 * frames; i += 2) samples[i] = 2000;
+    return Play(manager_.InitDspManager(), samples, channels, rate);
+  }
+
+  void SetGain(float gain) {
+    const float parameters[] = {gain, 0.5f};
+    EXPECT_TRUE(plugin_->SetPersistenceData(parameters, 8));
+  }
+  float Gain() {
+    float parameters[2] = {};
+    int size = 8;
+    EXPECT_TRUE(plugin_->GetPersistenceData(parameters, &size));
+    return parameters[0];
+  }
+
+  // Keeps the library's state from test to test.
+  const base::ScopedNativeLibrary library_{base::FilePath(EffectPath(L"gain_effect.so"))};
+  GainEffect* const effect_ = library_.Get<GetGainEffectFunction>("GetGainEffect")();
+  DSPManager manager_;
+  scoped_refptr<DSPPlugin> plugin_;
+};
+
+TEST_F(VSTEffect, WorksOnTheChannelsThatItTakes) {
+  const struct {
+    const char* what;
+    int inputs, outputs, channels;
+    std::vector<int16_t> output;  // two frames at a gain of 1/2
+  } cases[] = {
+      {"one of two", 1, 2, 2, {500, 2000, 500, 2000}},
+      {"both", 2, 2, 2, {1500, 1500, 1500, 1500}},
+      {"as many as there are", 0, 2, 2, {1500, 1500, 1500, 1500}},
+      {"mono among silence", 2, 2, 1, {500, 500}},
+      {"more outputs", 1, 4, 1, {500, 500}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    manager_.UpdateOrder({}, 0);
+    effect_->inputs = c.inputs;
+    effect_->outputs = c.outputs;
+    Create();
+    SetGain(0.5f);
+    // The second block comes after sound.
+    EXPECT_EQ(Hear(2, c.channels), c.output);
+    EXPECT_EQ(Hear(2, c.channels), c.output);
+  }
+
+  effect_->flags = 0;  // can't work in place
+  plugin_ = nullptr;
+  manager_.UpdateOrder({}, 0);
+  Create();
+  SetGain(0.5f);
+  EXPECT_EQ(Hear(1), (std::vector<int16_t>{1000, 2000}));
+}
+
+TEST_F(VSTEffect, HearsOfLongerBlocksAndOtherRates) {
+  Create();
+  const struct {
+    int frames, rate;
+    Requests requests;
+  } cases[] = {
+      {1024, 44100, {kVstResume, kVstSetSampleRate, kVstSetBlockSize, kVstResume}},
+      {1024, 44100, {}},
+      {5000, 44100, {kVstResume, kVstSetBlockSize, kVstResume}},
+      {100, 44100, {}},
+      {5000, 48000, {kVstResume, kVstSetSampleRate, kVstResume}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.frames << " frames at " << c.rate);
+    effect_->requests.clear();
+    EXPECT_EQ(Hear(c.frames, 1, c.rate), std::vector<int16_t>(c.frames, 1000));
+    EXPECT_EQ(effect_->requests, c.requests);
+    EXPECT_EQ(effect_->sample_rate, c.rate);
+  }
+}
+
+TEST_F(VSTEffect, KeepsItsParametersWhileUnloaded) {
+  Create();
+  SetGain(0.25f);
+  EXPECT_EQ(Hear(1)[0], 250);
+  EXPECT_TRUE(plugin_->UnLoad());
+  EXPECT_FALSE(effect_->is_open);
+  EXPECT_FALSE(plugin_->IsActive());
+  EXPECT_EQ(Gain(), 0.25f);
+  EXPECT_EQ(Hear(1)[0], 1000);
+
+  effect_->sample_rate = 0;
+  EXPECT_TRUE(plugin_->Load());
+  plugin_->Enable(true);
+  EXPECT_EQ(Hear(1)[0], 250);
+  EXPECT_EQ(effect_->sample_rate, 44100);
+}
+
+TEST_F(VSTEffect, TellsItsSettingsWhenThereIsRoom) {
+  Create();
+  int size = 0;
+  EXPECT_TRUE(plugin_->GetPersistenceData(nullptr, &size));
+  EXPECT_EQ(size, 8);
+  float parameters[2] = {7, 7};
+  size = 7;
+  EXPECT_FALSE(plugin_->GetPersistenceData(parameters, &size));
+  EXPECT_EQ(size, 8);
+  EXPECT_EQ(parameters[0], 7);
+  EXPECT_TRUE(plugin_->GetPersistenceData(parameters, &size));
+  EXPECT_EQ(parameters[0], 1);
+  EXPECT_EQ(parameters[1], 0.5f);
+  EXPECT_FALSE(plugin_->SetPersistenceData(parameters, 4));
+  EXPECT_FALSE(plugin_->SetPersistenceData(nullptr, 8));
+}
+
+TEST_F(VSTEffect, ListsItsProgramsBeforeThoseOfTheHost) {
+  Create();
+  const float added[][2] = {{0.1f, 0}, {0.8f, 0}};
+  for (const auto& program : added) {
+    const auto* bytes = reinterpret_cast<const uint8_t*>(program);
+    EXPECT_TRUE(plugin_->AddProgram(L"Added", {bytes, bytes + 8}));
+  }
+  std::vector<std::wstring> names;
+  EXPECT_TRUE(plugin_->GetAllPrograms(&names));
+  EXPECT_EQ(names, (std::vector<std::wstring>{L"Program 0", L"Program 1", L"Program 2", L"Added",
+                                              L"Added"}));
+  const struct {
+    int program;
+    bool answer;
+    float gain;
+  } cases[] = {{4, true, 0.8f}, {2, true, 0.25f}, {5, false, 0.25f}, {-1, false, 0.25f}};
+  int current = 0;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.program);
+    EXPECT_EQ(plugin_->SetProgram(c.program), c.answer);
+    EXPECT_EQ(Gain(), c.gain);
+    if (c.answer) current = c.program;
+    int program = -1;
+    EXPECT_TRUE(plugin_->GetProgram(&program));
+    EXPECT_EQ(program, current);
+  }
+  plugin_->UnLoad();
+  EXPECT_FALSE(plugin_->GetAllPrograms(&names));
+  EXPECT_FALSE(plugin_->SetProgram(0));
+}
+
+TEST_F(VSTEffect, IsNamedByItsTextsInTheirCodePage) {
+  Create();
+  EXPECT_STREQ(plugin_->GetName(), L"Maker - 增益");
+  EXPECT_EQ(plugin_->GetDllPath(), EffectPath(L"gain_effect.so"));
+  plugin_->UnLoad();
+  effect_->vendor = "";
+  plugin_->Load();
+  EXPECT_STREQ(plugin_->GetName(), L"增益");
+}
+
+TEST_F(VSTEffect, StaysOpenForItsEditor) {
+  effect_->flags |= VstEffectRecord::kHasEditor;
+  Create();
+  SIZE size{};
+  EXPECT_FALSE(plugin_->GetSize(&size));
+  int window;
+  EXPECT_TRUE(plugin_->Config(&window));
+  EXPECT_EQ(effect_->parent, &window);
+  EXPECT_TRUE(plugin_->GetSize(&size));
+  EXPECT_EQ(size.cx, 300);
+  EXPECT_EQ(size.cy, 100);  // at least
+
+  effect_->requests.clear();
+  plugin_->Idle();
+  EXPECT_TRUE(plugin_->DestroyConfigWindow());
+  plugin_->Idle();
+  EXPECT_TRUE(plugin_->Config(&window));
+  plugin_->UnLoad();
+  EXPECT_EQ(effect_->requests,
+            (Requests{kVstIdle, kVstCloseEditor, kVstOpenEditor, kVstCloseEditor, kVstClose}));
+  EXPECT_FALSE(plugin_->Config(&window));
+}
+
+TEST_F(VSTEffect, MayThrowAnything) {
+  Create();
+  std::vector<std::wstring> names;
+  const struct {
+    int opcode;
+    std::function<bool()> operation;
+    bool answer;
+  } cases[] = {
+      {kVstProgramName, [&] { return plugin_->GetAllPrograms(&names); }, false},
+      {kVstSetProgram, [&] { return plugin_->SetProgram(1); }, false},
+      {kVstClose, [&] { return plugin_->UnLoad(); }, true},
+      {kVstOpen, [&] { return plugin_->Load(); }, false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.opcode);
+    effect_->throws_at = c.opcode;
+    EXPECT_EQ(c.operation(), c.answer);
+  }
+  effect_->throws_at = -1;
+  EXPECT_TRUE(plugin_->Load());
+}
+
+TEST(CreatePlugin, TakesEffectLibrariesOnly) {
+  const std::wstring paths[] = {L"", L"/no/such/file.so", base::OwnModuleFolder().value(),
+                                base::OwnModuleFolder().Append(L"dsp.so").value(),
+                                EffectPath(L"broken_effect.so")};
+  for (const std::wstring& path : paths) {
+    SCOPED_TRACE(base::FilePath(path).AsUTF8());
+    DSPPlugin* plugin = nullptr;
+    EXPECT_FALSE(DSPPlugin::CreatePlugin(path.c_str(), true, &plugin));
+    EXPECT_EQ(plugin, nullptr);
+  }
+  DSPPlugin* plugin = nullptr;
+  EXPECT_FALSE(DSPPlugin::CreatePlugin(nullptr, true, &plugin));
+  EXPECT_FALSE(DSPPlugin::CreatePlugin(EffectPath(L"gain_effect.so").c_str(), true, nullptr));
+}
+
+TEST(CreatePlugin, KeepsTheLibraryLoadedWhenAsked) {
+  const auto is_loaded = [](const std::wstring& path) {
+    return std::ranges::count(base::LoadedModules(), base::FilePath(path)) != 0;
+  };
+  for (const wchar_t* name : {L"gain_effect.so", L"doubling_effect.so"}) {
+    const std::wstring path = EffectPath(name);
+    SCOPED_TRACE(base::FilePath(path).AsUTF8());
+    for (bool keep_loaded : {true, false}) {
+      scoped_refptr<DSPPlugin> plugin;
+      ASSERT_TRUE(DSPPlugin::CreatePlugin(path.c_str(), keep_loaded, plugin.Receive()));
+      EXPECT_EQ(plugin->GetRefCount(), 1);
+      EXPECT_EQ(is_loaded(path), keep_loaded);
+      EXPECT_TRUE(plugin->Load());
+      EXPECT_TRUE(is_loaded(path));
+    }
+    EXPECT_FALSE(is_loaded(path));
+  }
+}
+
+}  // namespace
