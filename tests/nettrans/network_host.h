@@ -1,0 +1,33 @@
+// A program that uses the network core: loads the library, makes its objects and
+// lets them find the servers of a test.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "nettrans/include/nettrans.h"
+#include "nettrans/testing/command_server.h"
+#include "nettrans/testing/servers_file.h"
+#include "platform/base/native_library.h"
+
+namespace nettrans_testing {
+
+const base::ScopedNativeLibrary& Library();
+scoped_refptr<INetwork> CreateNetwork();
+
+// A work folder of its own for each name.
+base::FilePath WorkFolder(const std::string& name);
+
+// A network object with these cached lists and user id 1001.
+struct NetworkHost {
+  NetworkHost(const std::string& name, const ServiceLists& services);
+  ~NetworkHost() { network->Stop(); }
+
+  // Returns when commands are taken.
+  void Start();
+
+  zenmo_network::NetworkConfig config;
+  scoped_refptr<INetwork> network = CreateNetwork();
+};
+
+}  // namespace nettrans_testing

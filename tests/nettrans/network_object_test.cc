@@ -1,0 +1,159 @@
+// The objects that the library hands out, and how they are configured.
+#include <gtest/gtest.h>
+
+#include "nettrans/include/curl_functions.h"
+#include "nettrans/testing/socks5_proxy.h"
+#include "platform/base/encodings.h"
+#include "platform/base/files.h"
+#include "tests/nettrans/network_host.h"
+
+namespace nettrans_testing {
+namespace {
+
+using zenmo::NetworkError;
+using zenmo_network::TProxy;
+
+template <class Function>
+Function* Find(const char* name) {
+  Function* function = Library().Get<Function>(name);
+  if (!function) throw std::runtime_error(std::string("the library has no ") + name);
+  return function;
+}
+
+TEST(NetworkObject, TakesOverTheParametersThatWereSetBefore) {
+  auto* create = Find<decltype(CreateIParamsInit)>("CreateIParamsInit");
+  EXPECT_EQ(create(nullptr), E_POINTER);
+  scoped_refptr<IParamsInit> params;
+  ASSERT_EQ(create(params.Receive()), S_OK);
+  EXPECT_EQ(params->SetMachineId(nullptr), E_POINTER);
+  EXPECT_EQ(params->SetMachineId("0123456789abcdef0123456789abcdef"), S_OK);
+
+  scoped_refptr<INetwork> before = CreateNetwork();
+  params->SetClientVersion(1010);
+  EXPECT_EQ(before->GetClientVersion(), 0);
+  EXPECT_EQ(CreateNetwork()->GetClientVersion(), 1010);
+  params->SetClientVersion(0);
+}
+
+TEST(NetworkObject, SaysWhichObjectsThereAreNot) {
+  IKeyManager* keys = reinterpret_cast<IKeyManager*>(1);
+  auto* create_keys = Find<decltype(CreateKeyManagerInstance)>("CreateKeyManagerInstance");
+  EXPECT_EQ(create_keys(nullptr), E_POINTER);
+  EXPECT_EQ(create_keys(&keys), E_NOTIMPL);
+  EXPECT_EQ(keys, nullptr);
+  IP2P* p2p;
+  EXPECT_EQ(Find<decltype(CreateP2PInstance)>("CreateP2PInstance")(nullptr, nullptr, &p2p),
+            E_NOTIMPL);
+}
+
+TEST(NetworkObject, RefusesAPortOutOfRangeButTakesTheRest) {
+  scoped_refptr<INetwork> network = CreateNetwork();
+  zenmo_network::NetworkConfig config;
+  config.workDir = WorkFolder("config").value();
+  config.userID = 5;
+  config.clientVersion = 77;
+  config.port = 0;
+  config.flashResponse = L"an answer without a request";
+  EXPECT_FALSE(network->SetConfig(config));
+  EXPECT_EQ(network->GetUserID(), 5u);
+  EXPECT_EQ(network->GetClientVersion(), 77);
+
+  config.port = 8123;
+  EXPECT_TRUE(network->SetConfig(config));
+  zenmo_network::NetworkConfig read;
+  network->GetConfig(&read);
+  EXPECT_EQ(read.port, 8123);
+  EXPECT_EQ(read.flashRequest, L"<policy-file-request/>");
+  EXPECT_NE(read.flashResponse, config.flashResponse);
+}
+
+TEST(NetworkObject, ReadsNoListsThatAnotherKeyClosed) {
+  scoped_refptr<INetwork> network = CreateNetwork();
+  zenmo_network::NetworkConfig config;
+  const base::FilePath folder = WorkFolder("other_key");
+  config.workDir = folder.value();
+  const std::string text =
+      R"({"data":[{"serverid":8,"list":[{"address":[{"host":"127.0.0.1","udp_port":"7000",)"
+      R"("http_port":0,"https_port":0}]}]}],"url_host_map":[]})";
+  WriteServersFile(folder, text, "another key, 16.");
+  EXPECT_TRUE(network->SetConfig(config));
+  EXPECT_EQ(network->GetServerCount(3), 0);
+  WriteServersFile(folder, text);
+  EXPECT_TRUE(network->SetConfig(config));
+  EXPECT_EQ(network->GetServerCount(3), 1);
+}
+
+TEST(NetworkObject, TellsWhetherAProxyWorks) {
+  Socks5Proxy works({.user = "name", .password = "secret", .in_pieces = true});
+  Socks5Proxy refuses({.result = 2});
+  NetworkHost host("proxies", {});
+  host.Start();
+  auto test = [&](int32_t type, const Socks5Proxy& server, const wchar_t* password) {
+    return host.network->TestProxy(
+        TProxy{type, L"127.0.0.1", server.address().port, L"name", password, L""}, 3000);
+  };
+  EXPECT_EQ(test(1, works, L"secret"), 1);
+  EXPECT_EQ(test(1, works, L"Secret"), -1);
+  EXPECT_EQ(test(1, refuses, L""), -1);
+  EXPECT_EQ(test(2, works, L""), -1);
+  EXPECT_EQ(test(3, works, L""), 1);
+  EXPECT_EQ(test(4, works, L""), -1);
+}
+
+TEST(NetworkObject, StoresAProxyThatItCallsUnchangedOrOutOfReach) {
+  scoped_refptr<INetwork> network = CreateNetwork();
+  const TProxy http{2, L"10.0.0.1", 8080, L"", L"", L""};
+  EXPECT_TRUE(network->SetProxy(http));
+  EXPECT_FALSE(network->SetProxy(http));
+  const TProxy socks{1, L"10.0.0.1", 1080, L"", L"", L""};
+  EXPECT_FALSE(network->SetProxy(socks));
+  TProxy read;
+  network->GetProxy(&read);
+  EXPECT_EQ(read, socks);
+}
+
+TEST(NetworkObject, SendsThroughASocks5Proxy) {
+  CommandServer server([](const CommandServer::Request& request) { return request.payload; });
+  Socks5Proxy proxy({});
+  NetworkHost host("through_proxy", OneService(8, {{server.item()}}));
+  host.network->SetProxy({1, L"localhost", proxy.address().port, L"", L"", L""});
+  host.Start();
+  const base::TimeTicks end = base::TimeTicks::Now() + base::TimeDelta::FromSeconds(10);
+  while (host.network->GetConnectType() != 2 && base::TimeTicks::Now() < end) {
+    std::this_thread::yield();
+  }
+  char reply[10];
+  int32_t length = 10;
+  EXPECT_EQ(host.network->SendCommandAndWait(0, 3, "abcde", 5, reply, &length, 6000),
+            NetworkError::kOk);
+  EXPECT_EQ(std::string(reply, length), "abcde");
+  EXPECT_EQ(proxy.relayed(), 2);
+}
+
+TEST(NetworkObject, PassesLibcurlOn) {
+  CURL* handle = Find<decltype(CurlEasyInit)>("CurlEasyInit")();
+  ASSERT_NE(handle, nullptr);
+  std::string file = "file://" + WorkFolder("curl.txt").AsUTF8();
+  base::ReplaceFile(WorkFolder("curl.txt"), "twelve bytes");
+  std::string got;
+  auto write = +[](char* data, size_t size, size_t count, void* out) {
+    static_cast<std::string*>(out)->append(data, size * count);
+    return size * count;
+  };
+  auto* set = Find<decltype(CurlEasySetOpt)>("CurlEasySetOpt");
+  set(handle, CURLOPT_WRITEDATA, reinterpret_cast<intptr_t>(&got));
+  Find<decltype(CurlEasySetOpt)>("CurlEasySetOptWithString")(
+      handle, CURLOPT_URL, reinterpret_cast<intptr_t>(file.c_str()));
+  Find<decltype(CurlEasySetOpt)>("CurlEasySetWriteCallback")(
+      handle, CURLOPT_WRITEFUNCTION, reinterpret_cast<intptr_t>(write));
+  EXPECT_EQ(Find<decltype(CurlEasyPerform)>("CurlEasyPerform")(handle), CURLE_OK);
+  EXPECT_EQ(got, "twelve bytes");
+  long status[2] = {-1, -1};
+  Find<decltype(CurlEasyGetInfoL)>("CurlEasyGetInfoL")(handle, CURLINFO_RESPONSE_CODE, status);
+  EXPECT_EQ(status[0], 0);
+  EXPECT_EQ(status[1], -1);
+  Find<decltype(CurlEasyCleanup)>("CurlEasyCleanup")(handle);
+}
+
+}  // namespace
+}  // namespace nettrans_testing
