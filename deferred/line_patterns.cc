@@ -8,8 +8,9 @@
 namespace lyric::internal {
 namespace {
 
-constexpr std::wstring_view kTagKeys[] = {L"id",    L"al",   L"ar",     L"ti",    L"by", L"hash",
-                                          L"total", L"sign", L"offset", L"album", L"qq", L"language"};
+constexpr std::wstring_view kTagKeys[] = {L"id",     L"al",    L"ar",    L"ti",
+                                          L"by",     L"hash",  L"total", L"sign",
+                                          L"offset", L"album", L"qq",    L"language"};
 
 // Takes a text apart from left to right.
 class Scanner {

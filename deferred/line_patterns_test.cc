@@ -20,7 +20,8 @@ TEST(LinePatterns, TagIsTheLastKeyBeforeTheClosingBracket) {
       {L"[ti]", L"", L""},
       {L"[id:a\rb]", L"", L""},
       {L"]", L"", L""},
-      {L"[language:" + std::wstring(150'000, L'[') + L"]", L"language", std::wstring(150'000, L'[')},
+      {L"[language:" + std::wstring(150'000, L'[') + L"]", L"language",
+       std::wstring(150'000, L'[')},
   };
   for (const auto& c : cases) {
     std::optional<Tag> tag = MatchTag(c.line);

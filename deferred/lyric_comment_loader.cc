@@ -17,10 +17,10 @@ bool LyricCommentLoader::AsyncRequestCommentCount(const std::vector<base::MD5Dig
   if (!runner_ || !network_ || !responser || shut_down_) return false;
   scoped_refptr<LyricCommentResquester> requester = GetRequester();
   return requester &&
-         runner_->PostTask("lyric::internal::LyricCommentLoader::AsyncRequestCommentCount",
-                           base::Bind(&LyricCommentLoader::RequestCommentCount,
-                                      weak_factory_.GetWeakPtr(), requester, hashes, hash,
-                                      Responser(responser)));
+         runner_->PostTask(
+             "lyric::internal::LyricCommentLoader::AsyncRequestCommentCount",
+             base::Bind(&LyricCommentLoader::RequestCommentCount, weak_factory_.GetWeakPtr(),
+                        requester, hashes, hash, Responser(responser)));
 }
 
 scoped_refptr<LyricCommentResquester> LyricCommentLoader::GetRequester() {
@@ -33,22 +33,20 @@ scoped_refptr<LyricCommentResquester> LyricCommentLoader::GetRequester() {
   return requester_;
 }
 
-void LyricCommentLoader::RequestCommentCount(
-    const scoped_refptr<LyricCommentResquester>& requester,
-    const std::vector<base::MD5Digest>& hashes, const base::MD5Digest& hash,
-    const Responser& responser) {
+void LyricCommentLoader::RequestCommentCount(const scoped_refptr<LyricCommentResquester>& requester,
+                                             const std::vector<base::MD5Digest>& hashes,
+                                             const base::MD5Digest& hash,
+                                             const Responser& responser) {
   if (shut_down_) return;
   if (auto known = counts_.find(hash); known != counts_.end()) {
     responser->OnCommentCount(hash, known->second);
     return;
   }
   std::vector<base::MD5Digest> unknown;
-  std::ranges::remove_copy_if(hashes, std::back_inserter(unknown), [this](const auto& listed) {
-    return counts_.contains(listed);
-  });
-  requester->RequestCommentCount(unknown,
-                                 base::Bind(&LyricCommentLoader::OnCommentCounts,
-                                            weak_factory_.GetWeakPtr(), hash, responser));
+  std::ranges::remove_copy_if(hashes, std::back_inserter(unknown),
+                              [this](const auto& listed) { return counts_.contains(listed); });
+  requester->RequestCommentCount(unknown, base::Bind(&LyricCommentLoader::OnCommentCounts,
+                                                     weak_factory_.GetWeakPtr(), hash, responser));
 }
 
 void LyricCommentLoader::OnCommentCounts(const base::MD5Digest& hash, const Responser& responser,
@@ -61,10 +59,10 @@ void LyricCommentLoader::OnCommentCounts(const base::MD5Digest& hash, const Resp
 
 bool LyricCommentLoader::AsyncUpdateCommentCount(const base::MD5Digest& hash, int count) {
   if (!runner_ || shut_down_) return false;
-  return runner_->PostTask("lyric::internal::LyricCommentLoader::AsyncUpdateCommentCount",
-                           base::Bind([hash, count](LyricCommentLoader* self) {
-                             self->counts_[hash] = count;
-                           }, weak_factory_.GetWeakPtr()));
+  return runner_->PostTask(
+      "lyric::internal::LyricCommentLoader::AsyncUpdateCommentCount",
+      base::Bind([hash, count](LyricCommentLoader* self) { self->counts_[hash] = count; },
+                 weak_factory_.GetWeakPtr()));
 }
 
 }  // namespace lyric::internal

@@ -26,9 +26,8 @@ bool LyricCommentResquester::RequestCommentCount(const std::vector<base::MD5Dige
   // Always posted, also when the reply comes on the runner.
   auto reply = [self = weak_factory_.GetWeakPtr(), runner = runner_, done = std::move(done)](
                    NetworkErrorType, const std::string& body) {
-    runner->PostTask(
-        "lyric::internal::LyricCommentResquester::RequestCommentCountSafeCallback",
-        base::Bind(&LyricCommentResquester::OnCommentCountReply, self, done, body));
+    runner->PostTask("lyric::internal::LyricCommentResquester::RequestCommentCountSafeCallback",
+                     base::Bind(&LyricCommentResquester::OnCommentCountReply, self, done, body));
   };
   return HttpGet(network_.get(), url_ + "?" + FinishQuery(query), reply);
 }

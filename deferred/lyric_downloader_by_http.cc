@@ -108,9 +108,10 @@ void LyricDownloaderByHTTP::DownloadLyricSafeCallbackOnVector(int request_id, co
   if (runner_->RunsTasksOnCurrentThread()) {
     OnDownloadReply(request_id, lyric, target, type, body);
   } else {
-    runner_->PostTask("lyric::internal::LyricDownloaderByHTTP::DownloadLyricSafeCallbackOnVector",
-                      base::Bind(&LyricDownloaderByHTTP::DownloadLyricSafeCallbackOnVector,
-                                 weak_factory_.GetWeakPtr(), request_id, lyric, target, type, body));
+    runner_->PostTask(
+        "lyric::internal::LyricDownloaderByHTTP::DownloadLyricSafeCallbackOnVector",
+        base::Bind(&LyricDownloaderByHTTP::DownloadLyricSafeCallbackOnVector,
+                   weak_factory_.GetWeakPtr(), request_id, lyric, target, type, body));
   }
 }
 

@@ -34,8 +34,7 @@ class LyricDownloaderByHTTP : public base::RefCountedThreadSafe<LyricDownloaderB
   //
   // The lyric replaces a file at `target`; where that can't be, "target(1)" and
   // so on follow.
-  bool RequestDownload(int request_id, const Lyric& lyric, const base::FilePath& target,
-                       Done done);
+  bool RequestDownload(int request_id, const Lyric& lyric, const base::FilePath& target, Done done);
 
   void Shutdown() { pending_.Close(); }
 

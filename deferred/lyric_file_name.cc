@@ -14,12 +14,6 @@ namespace {
 // to 58, and "(9999)" another 6.
 constexpr size_t kLongestSongName = 191;
 
-// The last word, when it is what `is_part` looks for.
-template <class IsPart>
-void DropLastIf(size_t least_words, IsPart is_part, std::vector<std::wstring>* words) {
-  if (words->size() >= least_words && is_part(words->back())) words->pop_back();
-}
-
 }  // namespace
 
 std::wstring MakeLyricFileName(std::wstring_view song_name, const base::MD5Digest& song_hash,
@@ -50,19 +44,19 @@ std::wstring ShortenSongName(std::wstring_view song_name) {
 void ReadFileName(LyricInfo* info) {
   std::vector<std::wstring> words =
       SplitAndTrimWords(info->path.BaseName().RemoveExtension().value());
-  DropLastIf(4, [info](const std::wstring& word) {
-    // A repeated name ends in "(1)", "(2)" ...
-    return Int32OfHex(word.substr(0, word.find(L'('))) == info->offset.InMilliseconds();
-  }, &words);
-  DropLastIf(3, [info](const std::wstring& word) {
-    int id;
-    return base::StringToInt(word, &id) && id == info->lyric_id;
-  }, &words);
-  DropLastIf(2, [info](const std::wstring& word) {
-    if (word.size() != 32) return false;
-    zenmo::ParseHashText(word, &info->song_hash);
-    return true;
-  }, &words);
+  // A repeated name ends in "(1)", "(2)" ...
+  if (words.size() >= 4 && Int32OfHex(words.back().substr(0, words.back().find(L'('))) ==
+                               info->offset.InMilliseconds()) {
+    words.pop_back();
+  }
+  int id;
+  if (words.size() >= 3 && base::StringToInt(words.back(), &id) && id == info->lyric_id) {
+    words.pop_back();
+  }
+  if (words.size() >= 2 && words.back().size() == 32) {
+    zenmo::ParseHashText(words.back(), &info->song_hash);
+    words.pop_back();
+  }
   if (words.empty()) return;
   info->title = std::move(words.back());
   words.pop_back();

@@ -17,15 +17,28 @@ TEST(LyricFileName, IsReadBackAsItWasMade) {
     std::vector<std::wstring> singers;
     bool has_hash;
   } cases[] = {
-      {MakeLyricFileName(L"A - B - Song", hash, 12, base::TimeDelta::FromMilliseconds(-500)), 12, -500,
-       L"Song", {L"A", L"B"}, true},
-      {L"A-Song-01020300000000000000000000000000-12-000001F4(3).krc", 12, 500, L"Song", {L"A"}, true},
+      {MakeLyricFileName(L"A - B - Song", hash, 12, base::TimeDelta::FromMilliseconds(-500)),
+       12,
+       -500,
+       L"Song",
+       {L"A", L"B"},
+       true},
+      {L"A-Song-01020300000000000000000000000000-12-000001F4(3).krc",
+       12,
+       500,
+       L"Song",
+       {L"A"},
+       true},
       {L"/full/path/Song.krc", 12, 0, L"Song", {}, false},
       {L"A - B - C - Song.krc", 12, 0, L"Song", {L"A", L"B", L"C"}, false},
       {L"A - Song-" + std::wstring(32, L'x') + L".krc", 12, 0, L"Song", {L"A"}, false},
       // Of another lyric than the file's own: they stay words.
-      {L"A-01020300000000000000000000000000-13-000001F4.krc", 12, 500, L"13",
-       {L"A", L"01020300000000000000000000000000"}, false},
+      {L"A-01020300000000000000000000000000-13-000001F4.krc",
+       12,
+       500,
+       L"13",
+       {L"A", L"01020300000000000000000000000000"},
+       false},
       {L"-.krc", 0, 0, L"", {L""}, false},
   };
   for (const auto& c : cases) {

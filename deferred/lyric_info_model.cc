@@ -25,8 +25,9 @@ void LyricInfoModel::LyricInfoQuerySafeCallback(
   if (runner_->RunsTasksOnCurrentThread()) {
     OnQueryResult(records);
   } else {
-    runner_->PostTask("lyric::internal::LyricInfoModel::LyricInfoQuerySafeCallback",
-                      base::Bind(&LyricInfoModel::OnQueryResult, weak_factory_.GetWeakPtr(), records));
+    runner_->PostTask(
+        "lyric::internal::LyricInfoModel::LyricInfoQuerySafeCallback",
+        base::Bind(&LyricInfoModel::OnQueryResult, weak_factory_.GetWeakPtr(), records));
   }
 }
 
@@ -74,9 +75,9 @@ std::optional<LyricInfo> LyricInfoModel::FindByIdAndOffset(int lyric_id,
   return record ? std::optional(*record) : std::nullopt;
 }
 
-std::vector<LyricInfo> LyricInfoModel::FindByTitleAndWords(
-    const std::wstring& title, const std::vector<std::wstring>& singers,
-    const base::MD5Digest& song_hash) const {
+std::vector<LyricInfo> LyricInfoModel::FindByTitleAndWords(const std::wstring& title,
+                                                           const std::vector<std::wstring>& singers,
+                                                           const base::MD5Digest& song_hash) const {
   if (!IsAbsent(song_hash)) {
     auto song = records_.get<SongHash>().find(song_hash);
     if (song != records_.get<SongHash>().end()) return {*song};
@@ -99,9 +100,8 @@ std::vector<LyricInfo> LyricInfoModel::FindByPathText(const std::wstring& text,
   std::vector<LyricInfo> result;
   for (const LyricInfo& record : records_.get<PathDigest>()) {
     const std::wstring path = base::ToUpperASCII(record.path.value());
-    if (std::ranges::any_of(words, [&path](const std::wstring& word) {
-          return path.find(word) != path.npos;
-        })) {
+    if (std::ranges::any_of(
+            words, [&path](const std::wstring& word) { return path.find(word) != path.npos; })) {
       result.push_back(record);
     }
   }
@@ -129,9 +129,9 @@ bool LyricInfoModel::MarkCheckedByPath(const base::FilePath& path) {
 
 bool LyricInfoModel::UpdateRealOffset(int lyric_id, base::TimeDelta offset,
                                       base::TimeDelta real_offset) {
-  return lyric_id > 0 &&
-         Update(Find(lyric_id, offset),
-                [real_offset](LyricInfo& record) { record.real_offset = real_offset; });
+  return lyric_id > 0 && Update(Find(lyric_id, offset), [real_offset](LyricInfo& record) {
+           record.real_offset = real_offset;
+         });
 }
 
 bool LyricInfoModel::DeleteByPath(const base::FilePath& path) {

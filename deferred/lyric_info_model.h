@@ -80,8 +80,9 @@ class LyricInfoModel : public base::RefCountedThreadSafe<LyricInfoModel> {
   struct LyricId {};
   struct Added {};
   template <class Tag, class T, T LyricInfo::*key, class Less = std::less<T>>
-  using SortedBy = boost::multi_index::ordered_non_unique<
-      boost::multi_index::tag<Tag>, boost::multi_index::member<LyricInfo, T, key>, Less>;
+  using SortedBy =
+      boost::multi_index::ordered_non_unique<boost::multi_index::tag<Tag>,
+                                             boost::multi_index::member<LyricInfo, T, key>, Less>;
   // Records with the same key stand in the order of adding.
   using Records = boost::multi_index_container<
       LyricInfo,

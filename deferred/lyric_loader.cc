@@ -53,11 +53,9 @@ int LyricLoader::AutoLoadLyric(const LyricAutoLoadInfo& info, bool local_only,
 void LyricLoader::RunAutoLoad(const Song& song, bool local_only) {
   if (shut_down_) return;
   Record(&LyricLoadFlowRecorder::RecordLoadStart, song.request_id);
-  scoped_refptr<LyricFile> file =
-      local_->FindLocalLyric(song.info, local_only ? LyricSearcherByLocal::kAllWays
-                                                   : LyricSearcherByLocal::kByPathDigest);
-  if (!file && !local_only &&
-      !local_->ShouldRefreshOnline(song.info.lyric_id, song.info.offset)) {
+  scoped_refptr<LyricFile> file = local_->FindLocalLyric(
+      song.info, local_only ? LyricSearcherByLocal::kAllWays : LyricSearcherByLocal::kByPathDigest);
+  if (!file && !local_only && !local_->ShouldRefreshOnline(song.info.lyric_id, song.info.offset)) {
     file = local_->FindLocalLyric(song.info, LyricSearcherByLocal::kByIdAndOffset);
   }
   if (file || local_only) {
@@ -113,9 +111,9 @@ void LyricLoader::TakeCandidate(const Song& song, const LyricSearchContent& cand
 bool LyricLoader::StartDownload(const Song& song, const LyricSearchContent& candidate) {
   scoped_refptr<LyricConfigManager> config = config_.Lock();
   if (!config) return false;
-  std::wstring name = internal::MakeLyricFileName(
-      ShortenSongName(RemoveInvalidFileNameChars(song.info.name)), song.info.song_hash,
-      candidate.id, candidate.adjust);
+  std::wstring name =
+      internal::MakeLyricFileName(ShortenSongName(RemoveInvalidFileNameChars(song.info.name)),
+                                  song.info.song_hash, candidate.id, candidate.adjust);
   Record(&LyricLoadFlowRecorder::RecordDownloadStart, song.request_id);
   bool sent = downloader_->RequestDownload(
       song.request_id, Lyric{candidate.id, candidate.accesskey, candidate.adjust},
@@ -157,8 +155,7 @@ void LyricLoader::FinishRequest(const Song& song, const scoped_refptr<LyricFile>
 }
 
 int LyricLoader::SearchLyric(const std::wstring& keyword, const base::TimeDelta& duration,
-                             const base::MD5Digest& song_hash,
-                             LyricSearchCompletedNotify* notify) {
+                             const base::MD5Digest& song_hash, LyricSearchCompletedNotify* notify) {
   if (shut_down_ || !first_) return -1;
   // The host may let the storage go inside an observer, or in its network.
   scoped_refptr<LyricLoader> held(this);
@@ -184,11 +181,11 @@ int LyricLoader::DownLyric(int lyric_id, const std::string& accesskey,
                            LyricDownCompletedNotify* notify) {
   if (shut_down_ || !first_) return -1;
   const int id = ++last_id_;
-  bool posted = first_->PostTask(
-      "lyric::internal::LyricLoader::DownLyric",
-      base::Bind(&LyricLoader::RunDownLyric, weak_factory_.GetWeakPtr(), id,
-                 Lyric{lyric_id, accesskey, offset}, base::FilePath(target_path),
-                 scoped_refptr<LyricDownCompletedNotify>(notify)));
+  bool posted =
+      first_->PostTask("lyric::internal::LyricLoader::DownLyric",
+                       base::Bind(&LyricLoader::RunDownLyric, weak_factory_.GetWeakPtr(), id,
+                                  Lyric{lyric_id, accesskey, offset}, base::FilePath(target_path),
+                                  scoped_refptr<LyricDownCompletedNotify>(notify)));
   return posted ? id : -1;
 }
 

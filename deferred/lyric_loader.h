@@ -75,8 +75,8 @@ class LyricLoader : public ILyricLoader, public base::RefCountedThreadSafe<Lyric
 
   void RunDownLyric(int id, const Lyric& lyric, const base::FilePath& target,
                     const scoped_refptr<LyricDownCompletedNotify>& notify);
-  void OnDownLyricDone(int id, const scoped_refptr<LyricDownCompletedNotify>& notify,
-                       bool no_reply, const scoped_refptr<LyricFile>& file);
+  void OnDownLyricDone(int id, const scoped_refptr<LyricDownCompletedNotify>& notify, bool no_reply,
+                       const scoped_refptr<LyricFile>& file);
 
   template <class Report, class... Arguments>
   void Record(Report report, const Arguments&... arguments);

@@ -113,9 +113,9 @@ void LyricParser::ApplyTag(std::wstring_view key, std::wstring_view value, bool 
   const struct {
     std::wstring_view key;
     std::wstring* text;
-  } texts[] = {{L"id", &tags_.id},     {L"ar", &tags_.ar},     {L"ti", &tags_.ti},
-               {L"by", &tags_.by},     {L"hash", &tags_.hash}, {L"al", &tags_.al},
-               {L"qq", &tags_.qq},     {L"sign", &tags_.sign}};
+  } texts[] = {{L"id", &tags_.id}, {L"ar", &tags_.ar},     {L"ti", &tags_.ti},
+               {L"by", &tags_.by}, {L"hash", &tags_.hash}, {L"al", &tags_.al},
+               {L"qq", &tags_.qq}, {L"sign", &tags_.sign}};
   for (const auto& tag : texts) {
     if (tag.key == key) *tag.text = value;
   }
@@ -143,7 +143,9 @@ bool LyricParser::ParseKrcLine(std::wstring_view line) {
 void LyricParser::AddLrcLine(std::wstring_view line) {
   std::optional<LrcLine> parts = MatchLrcLine(line);
   if (!parts) return;
-  LyricLine added{.start = parts->start, .text = std::wstring(line)};
+  LyricLine added;
+  added.start = parts->start;
+  added.text = line;
   if (!parts->text.empty()) added.words.push_back({.text = std::wstring(parts->text)});
   lines_.push_back(std::move(added));
 }

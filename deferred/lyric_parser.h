@@ -22,7 +22,7 @@ struct LyricTags {
   std::wstring al;
   std::wstring qq;
   std::wstring sign;
-  int total = 0;   // milliseconds, both
+  int total = 0;  // milliseconds, both
   int offset = 0;
 
   void SetId(int lyric_id);

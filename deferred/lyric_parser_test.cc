@@ -27,7 +27,9 @@ bool Load(const std::string& text, LyricParser* parser) {
   return parser->LoadKrcData(EncodeKrcPayload(text));
 }
 
-std::string LanguageTag(const std::string& json) { return "[language:" + base::Base64Encode(json) + "]\n"; }
+std::string LanguageTag(const std::string& json) {
+  return "[language:" + base::Base64Encode(json) + "]\n";
+}
 
 class LyricParserFiles : public testing::Test {
  protected:
@@ -58,15 +60,17 @@ TEST(LyricParser, WordsFollowEachOtherAndEndWithTheLine) {
 
 TEST(LyricParser, WritesWhatItRead) {
   LyricParser parser;
-  ASSERT_TRUE(Load("\xEF\xBB\xBF[TI:Song]\r\n[offset:-500]\r\n[total:12ab]\r\n[al:x]\r\nnoise\r\n\r\n"
-                   "[0,9]<0,9,5>歌\r\n[0,1][2,3]<0,1,0>twice",
-                   &parser));
+  ASSERT_TRUE(
+      Load("\xEF\xBB\xBF[TI:Song]\r\n[offset:-500]\r\n[total:12ab]\r\n[al:x]\r\nnoise\r\n\r\n"
+           "[0,9]<0,9,5>歌\r\n[0,1][2,3]<0,1,0>twice",
+           &parser));
   parser.tags().SetId(255);
-  EXPECT_EQ(base::WideToUTF8(parser.BuildText()),
-            "[id:$000000FF]\r\n[ar:]\r\n[ti:Song]\r\n[by:]\r\n[hash:]\r\n[al:x]\r\n[sign:]\r\n[qq:]\r\n"
-            "[total:12]\r\n[offset:-500]\r\n[language:" +
-                base::Base64Encode(R"({"content":[],"version":1})") +
-                "]\r\n[0,9]<0,9,5>歌\r\n[0,1][2,3]<0,1,0>twice\r\n[0,1][2,3]<0,1,0>twice\r\n");
+  EXPECT_EQ(
+      base::WideToUTF8(parser.BuildText()),
+      "[id:$000000FF]\r\n[ar:]\r\n[ti:Song]\r\n[by:]\r\n[hash:]\r\n[al:x]\r\n[sign:]\r\n[qq:]\r\n"
+      "[total:12]\r\n[offset:-500]\r\n[language:" +
+          base::Base64Encode(R"({"content":[],"version":1})") +
+          "]\r\n[0,9]<0,9,5>歌\r\n[0,1][2,3]<0,1,0>twice\r\n[0,1][2,3]<0,1,0>twice\r\n");
 }
 
 TEST(LyricParser, OtherLanguagesTakeTheTimesOfTheLines) {
@@ -81,19 +85,25 @@ TEST(LyricParser, OtherLanguagesTakeTheTimesOfTheLines) {
     std::string entries;
     std::vector<std::vector<int>> times;  // of all lines of all entries
   } cases[] = {
-      {"word by word", entry(by_word, R"([["A","B"],["C"]])"), {{0, 10, 0, 5, 5, 5}, {10, 20, 0, 7}}},
+      {"word by word",
+       entry(by_word, R"([["A","B"],["C"]])"),
+       {{0, 10, 0, 5, 5, 5}, {10, 20, 0, 7}}},
       {"line by line", entry(by_line, R"([["A"],[]])"), {{0, 10, 0, 0}, {10, 20}}},
-      {"a line is missing", entry(by_word, R"([["A","B"]])") + "," + entry(by_line, R"([["A"]])"), {}},
+      {"a line is missing",
+       entry(by_word, R"([["A","B"]])") + "," + entry(by_line, R"([["A"]])"),
+       {}},
       {"a word is missing: that line and all behind have no times",
        entry(by_word, R"([["A","B"],["C","D"]])") + "," + entry(by_word, R"([["A","B"],["C"]])"),
        {{0, 10, 0, 5, 5, 5}, {0, 0, 0, 0, 0, 0}, {0, 0, 0, 0, 0, 0}, {0, 0, 0, 0}}},
       {"no language, no type, no lines, no object",
-       entry("\"type\":1", "[[],[]]") + "," + entry("\"x\":1", "[[],[]]") + ",{\"type\":0},7", {}},
+       entry("\"type\":1", "[[],[]]") + "," + entry("\"x\":1", "[[],[]]") + ",{\"type\":0},7",
+       {}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     LyricParser parser;
-    ASSERT_TRUE(Load(LanguageTag(R"({"version":1,"content":[)" + c.entries + "]}") + lines, &parser));
+    ASSERT_TRUE(
+        Load(LanguageTag(R"({"version":1,"content":[)" + c.entries + "]}") + lines, &parser));
     std::vector<std::vector<int>> times;
     for (const LanguageEntry& entry : parser.language_entries()) {
       EXPECT_EQ(entry.language, entry.type == LanguageEntry::kByLine ? 2 : 0);
@@ -102,13 +112,15 @@ TEST(LyricParser, OtherLanguagesTakeTheTimesOfTheLines) {
     EXPECT_EQ(times, c.times);
   }
   LyricParser parser;
-  ASSERT_TRUE(Load(LanguageTag(R"({"version":0,"content":[)" + cases[0].entries + "]}") + lines, &parser));
+  ASSERT_TRUE(
+      Load(LanguageTag(R"({"version":0,"content":[)" + cases[0].entries + "]}") + lines, &parser));
   EXPECT_TRUE(parser.language_entries().empty());
 }
 
 TEST_F(LyricParserFiles, ReadsLrcLines) {
   base::FilePath path = folder_.Append(L"a.Lrc");
-  ASSERT_TRUE(base::ReplaceFile(path, "[ti:T]\r\n[00:01.00]a\r\nnoise\r\n[00:03.50]b\r\n[00:02.00]"));
+  ASSERT_TRUE(
+      base::ReplaceFile(path, "[ti:T]\r\n[00:01.00]a\r\nnoise\r\n[00:03.50]b\r\n[00:02.00]"));
   LyricParser parser;
   ASSERT_TRUE(parser.LoadFile(path));
   EXPECT_EQ(parser.tags().ti, L"T");

@@ -14,8 +14,8 @@
 namespace lyric::internal {
 
 enum class SearchDoneResult {
-  kNoReply = 0,  // or the service's status 500
-  kFound = 1,    // status 200, though the list may be empty
+  kNoReply = 0,     // or the service's status 500
+  kFound = 1,       // status 200, though the list may be empty
   kNotFound = 2,    // 404
   kBadRequest = 3,  // 400
   kUnreadable = 4,

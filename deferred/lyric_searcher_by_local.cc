@@ -137,8 +137,8 @@ void LyricSearcherByLocal::DeleteLyric(const base::FilePath& path,
 void LyricSearcherByLocal::AsyncSearchLyrics(const std::wstring& text, bool any_word,
                                              ILocalLyricsFoundNotify* notify) {
   RunOnFirstRunner("lyric::internal::LyricSearcherByLocal::AsyncSearchLyrics",
-                   base::Bind(&LyricSearcherByLocal::SearchLyrics, weak_factory_.GetWeakPtr(),
-                              text, any_word, scoped_refptr<ILocalLyricsFoundNotify>(notify)));
+                   base::Bind(&LyricSearcherByLocal::SearchLyrics, weak_factory_.GetWeakPtr(), text,
+                              any_word, scoped_refptr<ILocalLyricsFoundNotify>(notify)));
 }
 
 void LyricSearcherByLocal::SearchLyrics(const std::wstring& text, bool any_word,
@@ -148,8 +148,8 @@ void LyricSearcherByLocal::SearchLyrics(const std::wstring& text, bool any_word,
   for (const LyricInfo& record : model_->FindByPathText(text, any_word)) {
     base::FilePath path = ResolveLyricPath(record.path);
     if (!IsFile(path)) continue;
-    files.push_back(zenmo::Make<LyricFileImpl>(path, record.lyric_id, record.offset,
-                                               record.real_offset));
+    files.push_back(
+        zenmo::Make<LyricFileImpl>(path, record.lyric_id, record.offset, record.real_offset));
   }
   notify->OnLyricsFound(files);
 }
@@ -206,12 +206,12 @@ void LyricSearcherByLocal::InitLyricInfos() {
   if (!model_->loaded()) {
     if (waiting_for_model_) return;
     waiting_for_model_ = true;
+    auto retry = [](LyricSearcherByLocal* self) {
+      self->waiting_for_model_ = false;
+      self->InitLyricInfos();
+    };
     first_->PostDelayedTask("lyric::internal::LyricSearcherByLocal::InitLyricInfos",
-                            base::Bind([](LyricSearcherByLocal* self) {
-                              self->waiting_for_model_ = false;
-                              self->InitLyricInfos();
-                            }, weak_factory_.GetWeakPtr()),
-                            kModelRetry);
+                            base::Bind(retry, weak_factory_.GetWeakPtr()), kModelRetry);
     return;
   }
   initialised_ = true;
@@ -237,8 +237,8 @@ void LyricSearcherByLocal::EnumLyricFolder() {
     if (std::optional<LyricInfo> info = ReadLyricInfoFromFile(path)) found.push_back(*info);
   }
   first_->PostTask("lyric::internal::LyricSearcherByLocal::ApplyScannedLyrics",
-                   base::Bind(&LyricSearcherByLocal::ApplyScannedLyrics,
-                              weak_factory_.GetWeakPtr(), std::move(found)));
+                   base::Bind(&LyricSearcherByLocal::ApplyScannedLyrics, weak_factory_.GetWeakPtr(),
+                              std::move(found)));
 }
 
 // The scan knows nothing of what was added or changed while it ran: those

@@ -15,8 +15,8 @@ LyricService::LyricService(
       recorder(zenmo::Make<LyricLoadFlowRecorder>()),
       lyric_loader(zenmo::Make<LyricLoader>(network, lyric_store, config->GetWeakPtr(),
                                             recorder->GetWeakPtr(), first, second)),
-      song_language_loader(zenmo::Make<SongLanguageLoader>(
-          config->GetWeakPtr(), song_language_store, third, network)),
+      song_language_loader(zenmo::Make<SongLanguageLoader>(config->GetWeakPtr(),
+                                                           song_language_store, third, network)),
       comment_loader(zenmo::Make<LyricCommentLoader>(config->GetWeakPtr(), first, network)),
       first(first),
       third(third) {}

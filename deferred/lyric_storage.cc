@@ -49,8 +49,9 @@ ILyricVoteManager* LyricStorage::vote() { return service_ ? &service_->vote : nu
 ORDINAL(1, "C1Ev");
 ORDINAL(2, "D1Ev");
 ORDINAL(3, "aSERKS0_");
-ORDINAL(4, "4InitEPNS_15INetworkContextEPNS_24ILyricPersistenceContextEPNS_31ISongLanguage"
-           "PersistenceContextEPN4base19SequencedTaskRunnerES9_S9_");
+ORDINAL(4,
+        "4InitEPNS_15INetworkContextEPNS_24ILyricPersistenceContextEPNS_31ISongLanguage"
+        "PersistenceContextEPN4base19SequencedTaskRunnerES9_S9_");
 ORDINAL(5, "15ShutdownServiceEv");
 ORDINAL(6, "6configEv");
 ORDINAL(7, "20lyric_comment_loaderEv");

@@ -68,8 +68,8 @@ std::string EncodeKrcPayload(std::string_view text) {
   uLongf length = compressBound(text.size());
   std::string payload = "krc1" + std::string(length, '\0');
   char* body = payload.data() + kHeaderSize;
-  if (compress(reinterpret_cast<Bytef*>(body), &length,
-               reinterpret_cast<const Bytef*>(text.data()), text.size()) != Z_OK) {
+  if (compress(reinterpret_cast<Bytef*>(body), &length, reinterpret_cast<const Bytef*>(text.data()),
+               text.size()) != Z_OK) {
     return {};
   }
   Scramble(body, length);

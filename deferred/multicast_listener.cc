@@ -32,11 +32,11 @@ void ReadDatagram(evconnlistener* listener, void* user_argument) {
 
 }  // namespace
 
-evconnlistener* multicast_listener_new(event_base* base, int socket,
-                                       multicast_listener_cb callback, void* user_argument,
-                                       unsigned flags) {
+evconnlistener* multicast_listener_new(event_base* base, int socket, multicast_listener_cb callback,
+                                       void* user_argument, unsigned flags) {
   if (!callback) return nullptr;
-  evconnlistener* listener = evconnlistener_new(base, NoConnection, user_argument, flags, 0, socket);
+  evconnlistener* listener =
+      evconnlistener_new(base, NoConnection, user_argument, flags, 0, socket);
   if (!listener) return nullptr;
   {
     std::lock_guard hold(callbacks_lock);

@@ -11,11 +11,10 @@ constexpr base::TimeDelta kModelRetry = base::TimeDelta::FromMilliseconds(500);
 
 }  // namespace
 
-SongLanguageLoader::SongLanguageLoader(
-    const base::WeakPtr<LyricConfigManager>& config,
-    const scoped_refptr<ISongLanguagePersistenceContext>& store,
-    const scoped_refptr<base::SequencedTaskRunner>& runner,
-    const scoped_refptr<INetworkContext>& network)
+SongLanguageLoader::SongLanguageLoader(const base::WeakPtr<LyricConfigManager>& config,
+                                       const scoped_refptr<ISongLanguagePersistenceContext>& store,
+                                       const scoped_refptr<base::SequencedTaskRunner>& runner,
+                                       const scoped_refptr<INetworkContext>& network)
     : config_(config),
       runner_(runner),
       model_(zenmo::Make<SongLanguageModel>(store, runner)),
@@ -27,19 +26,19 @@ int SongLanguageLoader::AsyncRequestSongLanguage(const base::MD5Digest& song_has
                                                  ISongLanguageLoadResponser* responser) {
   if (!runner_ || !responser || IsAbsent(song_hash)) return -1;
   const int id = ++last_id_;
-  bool posted = runner_->PostTask(
-      "lyric::internal::SongLanguageLoader::AsyncRequestSongLanguage",
-      base::Bind(&SongLanguageLoader::QuerySongLanguage, weak_factory_.GetWeakPtr(),
-                 Request{id, song_hash, responser}));
+  bool posted =
+      runner_->PostTask("lyric::internal::SongLanguageLoader::AsyncRequestSongLanguage",
+                        base::Bind(&SongLanguageLoader::QuerySongLanguage,
+                                   weak_factory_.GetWeakPtr(), Request{id, song_hash, responser}));
   return posted ? id : -1;
 }
 
 void SongLanguageLoader::QuerySongLanguage(const Request& request) {
   if (!model_->loaded()) {
-    runner_->PostDelayedTask("lyric::internal::SongLanguageLoader::QuerySongLanguage",
-                             base::Bind(&SongLanguageLoader::QuerySongLanguage,
-                                        weak_factory_.GetWeakPtr(), request),
-                             kModelRetry);
+    runner_->PostDelayedTask(
+        "lyric::internal::SongLanguageLoader::QuerySongLanguage",
+        base::Bind(&SongLanguageLoader::QuerySongLanguage, weak_factory_.GetWeakPtr(), request),
+        kModelRetry);
     return;
   }
   const SongLanguageInfo* stored = model_->Find(request.song_hash);
@@ -51,9 +50,9 @@ void SongLanguageLoader::QuerySongLanguage(const Request& request) {
       return;
     }
   }
-  bool sent = requester_->Request(request.song_hash,
-                                  base::Bind(&SongLanguageLoader::OnRequestDone,
-                                             weak_factory_.GetWeakPtr(), request, stored != nullptr));
+  bool sent = requester_->Request(
+      request.song_hash, base::Bind(&SongLanguageLoader::OnRequestDone, weak_factory_.GetWeakPtr(),
+                                    request, stored != nullptr));
   if (!sent) request.responser->OnSongLanguageLoaded(request.id, true, kOtherLanguage);
 }
 

@@ -56,7 +56,8 @@ struct ILyricInfoPersistenceQueryResponser : IUnknown {
 struct ILyricPersistenceContext : IUnknown {
   // Before the first QueryAll.
   virtual void Prepare() = 0;
-  // These three tell whether the store did it.
+  // These three tell whether the store did it. What they get is valid for the
+  // call.
   virtual bool Insert(const base::MD5Digest* key, const LyricInfo* info) = 0;
   virtual bool Update(const base::MD5Digest* key, const LyricInfo* info) = 0;
   virtual bool Delete(const base::MD5Digest* key) = 0;

@@ -22,9 +22,9 @@ struct LyricInfo {
   std::wstring title;
   base::MD5Digest song_hash = {};
 
-  base::TimeDelta total;        // the length of the song that it was made for
-  base::TimeDelta real_offset;  // as the user adjusted it
-  base::TimeDelta offset;       // as the lyric came
+  base::TimeDelta total;         // the length of the song that it was made for
+  base::TimeDelta real_offset;   // as the user adjusted it
+  base::TimeDelta offset;        // as the lyric came
   base::Time last_checked_time;  // that the file is still there
 };
 

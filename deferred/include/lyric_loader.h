@@ -39,8 +39,8 @@ struct LyricSearchContent {
 
 enum AutoLoadCode {
   kLyricFound = 0,
-  kNoLyric = 1,         // no answer, nothing offered, or nothing on disk
-  kLyricRejected = 2,   // the service answered 404 or 400
+  kNoLyric = 1,        // no answer, nothing offered, or nothing on disk
+  kLyricRejected = 2,  // the service answered 404 or 400
   kDownloadFailed = 3,
 };
 
@@ -81,16 +81,14 @@ class ILyricLoader {
                             LyricAutoLoadCompletedNotify* notify) = 0;
   // Asks the service only.
   virtual int SearchLyric(const std::wstring& keyword, const base::TimeDelta& duration,
-                          const base::MD5Digest& song_hash,
-                          LyricSearchCompletedNotify* notify) = 0;
+                          const base::MD5Digest& song_hash, LyricSearchCompletedNotify* notify) = 0;
   // Fetches one candidate: its id, accesskey and adjust. A lyric that is on
   // disk already is answered with the file that it has.
   virtual int DownLyric(int lyric_id, const std::string& accesskey, const base::TimeDelta& offset,
                         const std::wstring& target_path, LyricDownCompletedNotify* notify) = 0;
   // "name-songhash-id-offset.krc", from which the index reads the song again.
-  virtual std::wstring MakeLyricFileName(const std::wstring& name,
-                                         const base::MD5Digest& song_hash, int lyric_id,
-                                         const base::TimeDelta& offset) = 0;
+  virtual std::wstring MakeLyricFileName(const std::wstring& name, const base::MD5Digest& song_hash,
+                                         int lyric_id, const base::TimeDelta& offset) = 0;
   // The index of the lyrics on disk.
   virtual ILyricLocalManager* GetLocalManager() = 0;
   virtual ~ILyricLoader() = default;

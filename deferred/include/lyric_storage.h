@@ -50,9 +50,8 @@ class __attribute__((visibility("default"))) LyricStorage {
   // kept, without a network everything is refused that has to ask, and without
   // its runner a manager refuses all requests.
   void Init(INetworkContext* network, ILyricPersistenceContext* lyric_store,
-            ISongLanguagePersistenceContext* song_language_store,
-            base::SequencedTaskRunner* first, base::SequencedTaskRunner* second,
-            base::SequencedTaskRunner* third);
+            ISongLanguagePersistenceContext* song_language_store, base::SequencedTaskRunner* first,
+            base::SequencedTaskRunner* second, base::SequencedTaskRunner* third);
 
   // Stops the runners, second, third, first, and with them everything that is
   // under way. From here on requests are refused.

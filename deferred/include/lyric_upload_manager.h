@@ -29,11 +29,11 @@ struct ILyricUploadedNotify : IUnknown {
 
 class ILyricUploadManager {
  public:
-  virtual bool AsyncCanUploadLyric(int, int, int32_t, const std::wstring&, const std::wstring&,
-                                   int, const base::MD5Digest&, ILyricCanUploadNotify*) = 0;
+  virtual bool AsyncCanUploadLyric(int, int, int32_t, const std::wstring&, const std::wstring&, int,
+                                   const base::MD5Digest&, ILyricCanUploadNotify*) = 0;
   virtual bool AsyncUploadLyric(int, int, int, int32_t, const std::wstring&, const std::wstring&,
-                                const std::wstring&, int, const base::MD5Digest&,
-                                std::vector<char>, ILyricUploadedNotify*) = 0;
+                                const std::wstring&, int, const base::MD5Digest&, std::vector<char>,
+                                ILyricUploadedNotify*) = 0;
   virtual ~ILyricUploadManager() = default;
 };
 

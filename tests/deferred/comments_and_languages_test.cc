@@ -28,8 +28,7 @@ TEST_F(LyricHostTest, CommentCountsAreAskedForOnce) {
 
   EXPECT_TRUE(loader->AsyncRequestCommentCount(first_three, songs[1], notify.get()));
   EXPECT_EQ(notify->counts.Take(), 11);
-  EXPECT_EQ(network_->requests.Take(),
-            "http://comments?r=comments/getcommentsnum&hash=" + list);
+  EXPECT_EQ(network_->requests.Take(), "http://comments?r=comments/getcommentsnum&hash=" + list);
   EXPECT_TRUE(loader->AsyncRequestCommentCount(first_three, songs[0], notify.get()));
   EXPECT_TRUE(loader->AsyncUpdateCommentCount(songs[2], 99));
   EXPECT_TRUE(loader->AsyncRequestCommentCount({}, songs[2], notify.get()));
@@ -71,8 +70,7 @@ TEST_F(LyricHostTest, SongLanguagesComeFromTheServiceOrTheStore) {
   config->SetClientVersion(8000);
   config->SetMid("the machine");
   config->SetSongLanguageKey("secret");
-  network_->Answer("http://languages",
-                   {.body = R"({"status":1,"data":[{"language":" 粤语 "}]})"});
+  network_->Answer("http://languages", {.body = R"({"status":1,"data":[{"language":" 粤语 "}]})"});
   lyric::ISongLanguageLoader* loader = storage_->song_language_loader();
   auto notify = zenmo::Make<LanguageNotify>();
 

@@ -81,8 +81,8 @@ TEST_F(LyricHostTest, WorksWithoutContexts) {
   EXPECT_FALSE(storage_->lyric_comment_loader()->AsyncRequestCommentCount({}, {}, nullptr));
 
   auto added = zenmo::Make<Added>();
-  storage_->lyric_loader()->GetLocalManager()->AsyncAddLyric(
-      WriteFile(L"a.krc", PackKrc("[id:1]")), added.get());
+  storage_->lyric_loader()->GetLocalManager()->AsyncAddLyric(WriteFile(L"a.krc", PackKrc("[id:1]")),
+                                                             added.get());
   EXPECT_FALSE(added->answers.Take());
   auto language = zenmo::Make<Language>();
   EXPECT_EQ(storage_->song_language_loader()->AsyncRequestSongLanguage(HashOf("a"), language.get()),

@@ -110,7 +110,8 @@ Loaded LyricHostTest::Load(const lyric::LyricAutoLoadInfo& song, bool local_only
 
 std::string LyricHostTest::ReadFile(const std::wstring& name) const {
   std::string contents;
-  EXPECT_TRUE(base::ReadFileToString(folder_.Append(name), &contents)) << base::FilePath(name).AsUTF8();
+  EXPECT_TRUE(base::ReadFileToString(folder_.Append(name), &contents))
+      << base::FilePath(name).AsUTF8();
   return contents;
 }
 

@@ -24,8 +24,8 @@ std::string Candidate(const std::string& id, int score, const std::string& acces
 TestNetwork::Reply SearchReply(int status, const std::string& candidates,
                                const std::string& proposal = "0") {
   return {.body = base::StringPrintf(
-              R"({"status":%d,"info":"OK","keyword":"k","proposal":"%s","candidates":[%s]})", status,
-              proposal.c_str(), candidates.c_str())};
+              R"({"status":%d,"info":"OK","keyword":"k","proposal":"%s","candidates":[%s]})",
+              status, proposal.c_str(), candidates.c_str())};
 }
 
 TestNetwork::Reply DownloadReply(const std::string& content, int status = 200) {
@@ -112,9 +112,8 @@ class OnlineLyrics : public LyricHostTest {
  protected:
   void SetUp() override { Init(); }
 
-  const lyric::LyricAutoLoadInfo song_{.name = L"Singer A - Title",
-                                       .duration = Ms(200'500),
-                                       .song_hash = HashOf("the song")};
+  const lyric::LyricAutoLoadInfo song_{
+      .name = L"Singer A - Title", .duration = Ms(200'500), .song_hash = HashOf("the song")};
 };
 
 TEST_F(OnlineLyrics, DownloadsOnceAndKeeps) {
@@ -125,7 +124,8 @@ TEST_F(OnlineLyrics, DownloadsOnceAndKeeps) {
   Loaded loaded = Load(song_, false);
   EXPECT_EQ(network_->requests.Take(),
             "http://search?ver=1&man=no&client=pc&keyword=Singer%20A%20-%20Title&duration=200500"
-            "&hash=" + hash);
+            "&hash=" +
+                hash);
   EXPECT_EQ(network_->requests.Take(),
             "http://download?ver=1&client=pc&id=7&accesskey=A+B&fmt=krc&charset=utf8");
   EXPECT_EQ(loaded.id, 1);
@@ -166,10 +166,14 @@ TEST_F(OnlineLyrics, CodesWithoutALyric) {
       {"500", SearchReply(500, one), none, lyric::kNoLyric},
       {"no reply", none, none, lyric::kNoLyric},
       {"a body that came after the time-out",
-       {NetworkErrorType::kTimedOut, SearchReply(200, one).body}, none, lyric::kNoLyric},
+       {NetworkErrorType::kTimedOut, SearchReply(200, one).body},
+       none,
+       lyric::kNoLyric},
       {"nothing offered", SearchReply(200, ""), none, lyric::kNoLyric},
       {"a candidate without id", SearchReply(200, Candidate("\"0\"", 1)), none, lyric::kNoLyric},
-      {"no proposal", {.body = R"({"status":200,"info":"","keyword":"","candidates":[]})"}, none,
+      {"no proposal",
+       {.body = R"({"status":200,"info":"","keyword":"","candidates":[]})"},
+       none,
        lyric::kNoLyric},
       {"no accesskey", SearchReply(200, Candidate("\"7\"", 1, "")), none, lyric::kDownloadFailed},
       {"no reply to the download", SearchReply(200, one), none, lyric::kDownloadFailed},
@@ -200,21 +204,19 @@ TEST_F(OnlineLyrics, ObserversHearEveryStepInOrder) {
   storage_->observer_manager()->RemoveObserver2(observer.get());
   storage_->observer_manager()->SetFlowObserver(nullptr);
   const std::vector<std::string> expected = {
-      "load begin 1",
-      "search begin 0", "flow begin 1",
-      "flow end 1 1", "search end 0 1", "search elapsed", "search stat 1 0 1",
-      "download begin", "progress 1 0",
-      "progress 1 100", "unanswered 1", "no reply", "download end 0", "download elapsed",
-      "download stat 1 0 0",
-      "load elapsed 1", "load stat 1 0 3"};
+      "load begin 1",   "search begin 0",   "flow begin 1",        "flow end 1 1",
+      "search end 0 1", "search elapsed",   "search stat 1 0 1",   "download begin",
+      "progress 1 0",   "progress 1 100",   "unanswered 1",        "no reply",
+      "download end 0", "download elapsed", "download stat 1 0 0", "load elapsed 1",
+      "load stat 1 0 3"};
   EXPECT_EQ(observer->reports, expected);
   Load(song_, false);
   EXPECT_EQ(observer->reports, expected);
 }
 
 TEST_F(OnlineLyrics, SearchRanksTheCandidates) {
-  const std::string three = Candidate("\"5\"", 10) + "," + Candidate("\"6\"", 90) + "," +
-                            Candidate("\"7\"", 50);
+  const std::string three =
+      Candidate("\"5\"", 10) + "," + Candidate("\"6\"", 90) + "," + Candidate("\"7\"", 50);
   const struct {
     const char* what;
     TestNetwork::Reply reply;
@@ -223,7 +225,10 @@ TEST_F(OnlineLyrics, SearchRanksTheCandidates) {
   } cases[] = {
       {"the proposed one, then by score", SearchReply(200, three, "7"), {7, 6, 5}, false},
       {"a proposal that is no number", SearchReply(200, three, "7x"), {6, 7, 5}, false},
-      {"an id that is no text", SearchReply(200, three + "," + Candidate("8", 99)), {6, 7, 5}, false},
+      {"an id that is no text",
+       SearchReply(200, three + "," + Candidate("8", 99)),
+       {6, 7, 5},
+       false},
       {"not found", SearchReply(404, three), {}, true},
       {"a bad request", SearchReply(400, three), {}, false},
       {"no object", {.body = "[]"}, {}, false},
@@ -253,7 +258,8 @@ TEST_F(OnlineLyrics, FailedDownloadLeavesTheOldFile) {
       {"a cut payload", DownloadReply(base::Base64Encode(packed.substr(0, packed.size() - 5)))},
       {"no payload", DownloadReply(base::Base64Encode(kLyric))},
       {"another status", DownloadReply(content, 404)},
-      {"no charset", {.body = R"({"status":200,"info":"","fmt":"krc","content":")" + content + "\"}"}},
+      {"no charset",
+       {.body = R"({"status":200,"info":"","fmt":"krc","content":")" + content + "\"}"}},
       {"a lyric of gigabytes", DownloadReply(base::Base64Encode(PackKrc([] {
          std::string marks;
          for (int i = 0; i < 34'000; ++i) marks += "[1,1]";

@@ -76,8 +76,9 @@ class StoredLyrics : public LyricHostTest {
 
 TEST_F(StoredLyrics, ScansTheFolderAndFindsTheSong) {
   const std::wstring hash = L"00112233445566778899aabbccddeeff";
-  WriteFile(L"Singer A - Title-" + hash + L"-1234-000001F4.krc",
-            PackKrc("\xEF\xBB\xBF[id:$000004D2]\r\n[total:201500]\r\n[offset:500]\r\n[0,9]<0,9,0>a"));
+  WriteFile(
+      L"Singer A - Title-" + hash + L"-1234-000001F4.krc",
+      PackKrc("\xEF\xBB\xBF[id:$000004D2]\r\n[total:201500]\r\n[offset:500]\r\n[0,9]<0,9,0>a"));
   WriteFile(L"deep/Singer A - Long-" + hash.substr(2) + L"00-5-00000000.krc",
             PackKrc("[id:$00000005]\n[total:201001]\n"));
   Init();
@@ -95,8 +96,7 @@ TEST_F(StoredLyrics, ScansTheFolderAndFindsTheSong) {
   EXPECT_EQ(records[1234].path.value(), L"Singer A - Title-" + hash + L"-1234-000001F4.krc");
   EXPECT_TRUE(records[5].path.IsAbsolute());
 
-  Loaded loaded =
-      Load({.name = L"Singer B - Singer A - tItle", .duration = Ms(200'000)}, true);
+  Loaded loaded = Load({.name = L"Singer B - Singer A - tItle", .duration = Ms(200'000)}, true);
   EXPECT_EQ(loaded.code, lyric::kLyricFound);
   EXPECT_TRUE(loaded.locally);
   EXPECT_EQ(loaded.file->GetLyricId(), 1234);
