@@ -337,11 +337,8 @@ HRESULT FilterGraph::Pause() {
     result = filter->Pause();
     if (FAILED(result)) break;
   }
-  if (SUCCEEDED(result)) {
-    state_ = FilterState::kPaused;
-  } else if (state_ == FilterState::kStopped) {
-    for (const auto& filter : filters) filter->Stop();
-  }
+  state_ = FilterState::kPaused;
+  if (FAILED(result)) Stop();
   return result;
 }
 

@@ -27,7 +27,8 @@ class PcmQueue {
 
   // The caller has made sure that there is room.
   void Write(const void* data, size_t bytes) {
-    const size_t at = Place(written_);
+    if (bytes == 0) return;
+    const size_t at = written_ % capacity();
     const size_t first = std::min(bytes, capacity() - at);
     std::memcpy(memory_.data() + at, data, first);
     std::memcpy(memory_.data(), static_cast<const BYTE*>(data) + first, bytes - first);
@@ -36,7 +37,8 @@ class PcmQueue {
 
   size_t Read(void* buffer, size_t bytes) {
     bytes = std::min(bytes, size());
-    const size_t at = Place(read_);
+    if (bytes == 0) return 0;
+    const size_t at = read_ % capacity();
     const size_t first = std::min(bytes, capacity() - at);
     std::memcpy(buffer, memory_.data() + at, first);
     std::memcpy(static_cast<BYTE*>(buffer) + first, memory_.data(), bytes - first);
@@ -45,8 +47,6 @@ class PcmQueue {
   }
 
  private:
-  size_t Place(size_t count) const { return capacity() == 0 ? 0 : count % capacity(); }
-
   std::vector<BYTE> memory_;
   // Counts that only grow, until Clear.
   std::atomic<size_t> written_{0};

@@ -294,6 +294,8 @@ TEST_F(PlaybackTest, RefusesWhatTheDeviceDoesntPlay) {
   EXPECT_TRUE(FAILED(source->GetPin(0)->Connect(input.get(), nullptr)));
   device->refuses_all = false;
   EXPECT_EQ(S_OK, source->GetPin(0)->Connect(input.get(), nullptr));
+  source->GetPin(0)->Disconnect();
+  input->Disconnect();
 }
 
 TEST_F(PlaybackTest, ListsARendererForEveryDevice) {
