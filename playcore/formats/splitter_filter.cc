@@ -125,6 +125,7 @@ HRESULT BaseSplitter::Stop() {
 }
 
 HRESULT BaseSplitter::StartAllPins() {
+  base::AutoLock hold_filter(held_lock);
   base::AutoLock hold(pins_lock_);
   for (auto& [stream, pin] : output_pins_) {
     const HRESULT result = pin->Active();
