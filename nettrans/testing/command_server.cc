@@ -26,13 +26,12 @@ std::vector<CommandServer::Request> CommandServer::WaitForRequests(size_t count)
 void CommandServer::OnMessage(zenmo_network::RecvPackage message) {
   Request request{{message.data(), message.data() + message.length()}, std::move(message),
                   base::TimeTicks::Now()};
-  if (answer_) {
-    const Bytes reply = answer_(request);
+  const Bytes reply = answer_ ? answer_(request) : Bytes();
+  if (!reply.empty()) {
     const uint8_t kind = request.message.protocolVer;
-    if (!reply.empty()) {
-      udp_.Send(kind == kCrc16Frame ? kWithCrc16 : kind == kFragment ? kInFragments : kWithCrc32,
-                request.message.socket, request.message.serial, reply);
-    }
+    const bool large = kind == kFragment || reply.size() > kLargestFramePayload;
+    udp_.Send(large ? kInFragments : kind == kCrc16Frame ? kWithCrc16 : kWithCrc32,
+              request.message.socket, request.message.serial, reply);
   }
   std::lock_guard hold(mutex_);
   requests_.push_back(std::move(request));

@@ -13,7 +13,8 @@ namespace nettrans_testing {
 
 using Bytes = std::vector<uint8_t>;
 
-// Answers each command in the frame that it came in, under its serial.
+// Answers each command under its serial, in the frame that it came in or, when
+// that is too small, in fragments.
 class CommandServer {
  public:
   struct Request {

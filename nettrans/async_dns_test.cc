@@ -1,0 +1,64 @@
+#include "nettrans/async_dns.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <future>
+
+#include "common/socket_address.h"
+
+namespace zenmo_network::detail {
+namespace {
+
+uint32_t Resolve(AsyncDns* dns, const std::string& host, bool use_cache) {
+  auto answer = std::make_shared<std::promise<uint32_t>>();
+  EXPECT_TRUE(dns->Resolve(host, [answer](uint32_t ip) { answer->set_value(ip); }, use_cache));
+  return answer->get_future().get();
+}
+
+TEST(AsyncDns, RemembersAnswersAndTellsFailures) {
+  std::atomic<int> lookups{0};
+  AsyncDns dns([&](const std::string& host) {
+    ++lookups;
+    return host == "known" ? 7u : AsyncDns::kNoAddress;
+  });
+  uint32_t ip;
+  EXPECT_TRUE(dns.Lookup("10.0.0.1", &ip));
+  EXPECT_EQ(ip, zenmo::StringToSockAddr("10.0.0.1"));
+  EXPECT_FALSE(dns.Lookup("known", &ip));
+  EXPECT_EQ(Resolve(&dns, "known", true), 7u);
+  EXPECT_TRUE(dns.Lookup("known", &ip));
+  EXPECT_EQ(Resolve(&dns, "known", true), 7u);
+  EXPECT_EQ(lookups, 1);
+  EXPECT_EQ(Resolve(&dns, "known", false), 7u);
+  EXPECT_EQ(lookups, 2);
+
+  EXPECT_EQ(Resolve(&dns, "unknown", true), AsyncDns::kNoAddress);
+  EXPECT_FALSE(dns.Lookup("unknown", &ip));
+  EXPECT_EQ(Resolve(&dns, "unknown", true), AsyncDns::kNoAddress);
+  EXPECT_EQ(lookups, 4);
+}
+
+TEST(AsyncDns, GoesWithoutWaitingForTheSystem) {
+  auto under_way = std::make_shared<std::promise<void>>();
+  auto may_end = std::make_shared<std::promise<void>>();
+  auto called = std::make_shared<std::atomic<bool>>(false);
+  {
+    AsyncDns dns([=](const std::string&) {
+      under_way->set_value();
+      may_end->get_future().wait();
+      return 7u;
+    });
+    dns.Resolve("slow", [=](uint32_t) { *called = true; }, true);
+    under_way->get_future().wait();
+    dns.Prefetch("slow");
+    EXPECT_TRUE(dns.IsLookingUp("slow"));
+  }
+  // The callback goes with the object: nobody else holds it.
+  EXPECT_EQ(called.use_count(), 1);
+  may_end->set_value();
+  EXPECT_FALSE(*called);
+}
+
+}  // namespace
+}  // namespace zenmo_network::detail

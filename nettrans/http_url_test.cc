@@ -1,0 +1,43 @@
+#include "nettrans/http_url.h"
+
+#include <gtest/gtest.h>
+
+namespace zenmo_network::detail {
+namespace {
+
+TEST(HttpUrl, FindsHostAndPort) {
+  const struct {
+    const char* url;
+    const char* host;  // null for a URL that is none
+    int http_port;
+    int https_port;
+  } cases[] = {
+      {"example.com", "example.com", 80, 0},
+      {"example.com:8080", "example.com", 8080, 0},
+      {"http://example.com/a:b@c", "example.com", 80, 0},
+      {"https://example.com/", "example.com", 80, 0},
+      {"https://example.com:444", "example.com", 0, 444},
+      {"http://good@evil", "evil", 80, 0},
+      {"http://a@b:1@host:81/x", "host", 81, 0},
+      {"see http://example.com", nullptr, 0, 0},
+      {"http://", nullptr, 0, 0},
+      {"http:///path", nullptr, 0, 0},
+      {"http://@host", nullptr, 0, 0},
+      {"http://:80", nullptr, 0, 0},
+      {"example.com:8o", nullptr, 0, 0},
+      {"example.com:65537", nullptr, 0, 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.url);
+    std::string host;
+    uint16_t http_port = 0;
+    uint16_t https_port = 0;
+    EXPECT_EQ(ParseHttpUrl(c.url, &host, &http_port, &https_port), c.host != nullptr);
+    EXPECT_EQ(host, c.host ? c.host : "");
+    EXPECT_EQ(http_port, c.http_port);
+    EXPECT_EQ(https_port, c.https_port);
+  }
+}
+
+}  // namespace
+}  // namespace zenmo_network::detail
