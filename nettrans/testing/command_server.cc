@@ -7,8 +7,8 @@ namespace nettrans_testing {
 
 using namespace zenmo_network::detail;
 
-CommandServer::CommandServer(Answer answer)
-    : answer_(std::move(answer)), udp_([this](zenmo_network::RecvPackage message) {
+CommandServer::CommandServer(Answer answer, Memory memory)
+    : answer_(std::move(answer)), memory_(memory), udp_([this](zenmo_network::RecvPackage message) {
         OnMessage(std::move(message));
       }) {
   if (!udp_.Start(0)) throw std::runtime_error("no port for the command server");
@@ -33,6 +33,7 @@ void CommandServer::OnMessage(zenmo_network::RecvPackage message) {
     udp_.Send(large ? kInFragments : kind == kCrc16Frame ? kWithCrc16 : kWithCrc32,
               request.message.socket, request.message.serial, reply);
   }
+  if (memory_ == kForget) return;
   std::lock_guard hold(mutex_);
   requests_.push_back(std::move(request));
   arrived_.notify_all();

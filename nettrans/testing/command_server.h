@@ -25,7 +25,9 @@ class CommandServer {
   // Any thread of the server's; an empty answer is none.
   using Answer = std::function<Bytes(const Request& request)>;
 
-  explicit CommandServer(Answer answer = nullptr);
+  enum Memory { kRemember, kForget };
+
+  explicit CommandServer(Answer answer = nullptr, Memory memory = kRemember);
   ~CommandServer() { udp_.Stop(); }
 
   uint16_t port() const { return udp_.local_port(); }
@@ -33,7 +35,8 @@ class CommandServer {
   // As the server lists name it.
   zenmo_network::ServerItemInfo item() const { return {"127.0.0.1", "", port(), 0, 0}; }
 
-  // All that arrived once there are so many; throws when they don't come.
+  // All that arrived once there are so many; throws when they don't come. Not for a
+  // server that forgets.
   std::vector<Request> WaitForRequests(size_t count);
 
   // Sends without being asked.
@@ -45,6 +48,7 @@ class CommandServer {
   void OnMessage(zenmo_network::RecvPackage message);
 
   const Answer answer_;
+  const Memory memory_;
   std::mutex mutex_;
   std::condition_variable arrived_;
   std::vector<Request> requests_;
