@@ -97,6 +97,10 @@ TEST(DSPConfig, EverythingPassesTheHostsEffects) {
   dsp->SetExternalDSPSet(nullptr);
 }
 
+int64_t HeardFrames() {
+  return static_cast<int64_t>(std::filesystem::file_size(PathForMedia("heard.wav")) - 44) / 4;
+}
+
 // Notes where the peak lies, and how much has been heard when it moves.
 class SpectrumSink : public Sink {
  public:
@@ -106,7 +110,7 @@ class SpectrumSink : public Sink {
     ++frames;
     const int now = std::max_element(bands[1], bands[1] + bins) - bands[1];
     if (peak.exchange(now) == now) return;
-    if (now == 139) heard_at_change = std::filesystem::file_size(PathForMedia("heard.wav")) / 4;
+    if (now == 139) heard_at_change = HeardFrames();
   }
   std::atomic<int> frames{0};
   std::atomic<int> peak{0};
@@ -145,13 +149,13 @@ TEST(DSPConfig, SpectrumShowsWhatIsHeard) {
   // The change at 3 s is heard twice: straight on, and after a seek back.
   player->Play();
   for (int i = 0; i < 2; ++i) {
-    Ear ear;
-    const int64_t heard_before = std::filesystem::file_size(PathForMedia("heard.wav")) / 4;
+    const int64_t before = HeardFrames();
     wait_for_position(3 * kSecond + kSecond / 2);
-    const std::vector<int16_t> heard = Samples(ear.Heard());
-    const auto change = std::find_if(heard.begin(), heard.end(), [](int x) { return x > 8000; });
-    const int64_t changed_at = heard_before + (change - heard.begin()) / 2;
-    EXPECT_NEAR((sink.heard_at_change - changed_at) / double{kRate}, 0, 0.1);
+    const std::vector<int16_t> heard = Samples(ReadFrames(PathForMedia("heard.wav")));
+    const auto change = std::find_if(heard.begin() + 2 * before, heard.end(),
+                                     [](int x) { return x > 8000; });
+    const int64_t heard_first = (change - heard.begin()) / 2;
+    EXPECT_NEAR((sink.heard_at_change - heard_first) / double{kRate}, 0, 0.1);
     player->Seek(2 * kSecond);
     while (sink.positions().back() > 3 * kSecond) {
       std::this_thread::sleep_for(std::chrono::milliseconds(5));
