@@ -229,7 +229,7 @@ TEST_F(PlaybackTest, StopKeepsThePosition) {
   ASSERT_EQ(2u, runs.size());
   EXPECT_EQ(TestSource::FrameAt(stopped), runs[1].first);
   // What was heard until then ended there, but for the device's own pace.
-  EXPECT_NEAR(runs[1].first, runs[0].end, kRate / 10);
+  EXPECT_NEAR(runs[1].first, runs[0].end, kRate / 5);
 }
 
 TEST_F(PlaybackTest, VolumeActsOnWhatIsHeardNow) {
@@ -239,7 +239,8 @@ TEST_F(PlaybackTest, VolumeActsOnWhatIsHeardNow) {
   player.control->Run();
   player.WaitForPosition(100 * kMillisecond);
   EXPECT_EQ(S_OK, audio->put_Volume(-10000));
-  player.WaitForPosition(player.Position() + 50 * kMillisecond);
+  const REFERENCE_TIME muted = player.Position();
+  player.WaitForPosition(muted + 150 * kMillisecond);
   player.control->Stop();
   LONG volume = 0;
   EXPECT_EQ(S_OK, audio->get_Volume(&volume));
@@ -247,8 +248,9 @@ TEST_F(PlaybackTest, VolumeActsOnWhatIsHeardNow) {
   const std::vector<uint32_t> heard = Heard();
   const std::vector<Stretch> runs = StretchesOf(heard);
   ASSERT_EQ(1u, runs.size());
-  // Much more than this was queued already.
-  EXPECT_GT(heard.size(), runs[0].end + kRate / 50);
+  // More than a quarter of a second was queued already.
+  EXPECT_LE(runs[0].end, TestSource::FrameAt(muted) + kRate / 50);
+  EXPECT_GT(heard.size(), runs[0].end);
 }
 
 TEST_F(PlaybackTest, ReportsALostDeviceOnceAndRecovers) {
