@@ -62,9 +62,9 @@ class DstArithmeticDecoder {
   }
 
   std::span<const uint8_t> frame_;
-  size_t next_;              // byte to load
-  uint64_t code_ = 0;        // in its highest bits, and what follows it below
-  int spare_ = -kCodeBits;   // how many bits that follow are there
+  size_t next_;             // byte to load
+  uint64_t code_ = 0;       // in its highest bits, and what follows it below
+  int spare_ = -kCodeBits;  // how many bits that follow are there
   uint32_t range_ = 4095;
 };
 

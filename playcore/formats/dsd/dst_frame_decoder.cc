@@ -94,7 +94,7 @@ void DstFrameDecoder::Reconstruct(DstArithmeticDecoder& code, uint8_t* output) {
 
 void DstFrameDecoder::DecodeRun(DstArithmeticDecoder& shared_code, const Voice* voices, int begin,
                                 int end, uint8_t* output) {
-  DstArithmeticDecoder code = shared_code;
+  DstArithmeticDecoder code = shared_code;  // a copy, so that it stays in registers
   const int channels = channels_;
   output += begin * channels;
   for (int i = begin; i < end; ++i) {

@@ -69,8 +69,8 @@ TEST_F(DstFrameDecoderTest, DecodesAllFormsOfFrame) {
   });
   add("segments of each channel, and others for the tables", [](DstLayout& layout) {
     layout.filters.segments = {{{3000, 0}, {0, 1}}, {{1500, 1}, {1500, 0}, {0, 1}}};
-    layout.doubts.segments = {{{4, 0}, {8, 1}, {16, 0}, {32, 1}, {64, 0}, {128, 1}, {256, 0}, {0, 1}},
-                              {{0, 1}}};
+    layout.doubts.segments = {
+        {{4, 0}, {8, 1}, {16, 0}, {32, 1}, {64, 0}, {128, 1}, {256, 0}, {0, 1}}, {{0, 1}}};
   });
   for (int method = 0; method < 3; ++method) {
     add("coded tables", [method](DstLayout& layout) {

@@ -8,7 +8,7 @@
 namespace playcore {
 namespace {
 
-constexpr double kFramesPerSecond = 75;
+constexpr int kFramesPerSecond = 75;
 constexpr int kFormHeaderSize = 12;
 constexpr int kIndexEntrySize = 12;   // 8 bytes of position, 4 of length
 constexpr int kFrameHeaderSize = 12;  // stands before each DST frame
@@ -59,7 +59,7 @@ bool sacd_dsdiff_t::Open(sacd_media_t* media) {
   if (tags_.empty()) tags_.push_back(common_tag);
 
   if (!dst_) {
-    frame_size_ = sample_rate_ / 8 * int64_t{channels_} / static_cast<int>(kFramesPerSecond);
+    frame_size_ = sample_rate_ / 8 * int64_t{channels_} / kFramesPerSecond;
     frame_count_ = frame_size_ > 0 ? (sound_end_ - sound_start_) / frame_size_ : 0;
   }
   if (sample_rate_ == 0 || channels_ == 0 || frame_count_ == 0) return false;
@@ -119,7 +119,7 @@ void sacd_dsdiff_t::ReadMarks(const DsdiffChunk& chunk) {
 // The marks may stand before the sound whose length they need, so they wait
 // until the whole file has been seen.
 void sacd_dsdiff_t::CutIntoTracks() {
-  const double end = frame_count_ / kFramesPerSecond;
+  const double end = static_cast<double>(frame_count_) / kFramesPerSecond;
   tracks_ = {{0, end}};
   bool marked = false;
   for (const Mark& mark : marks_) {

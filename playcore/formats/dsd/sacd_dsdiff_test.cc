@@ -32,7 +32,9 @@ std::vector<int> ReadFrames(sacd_reader_t& reader) {
   std::vector<int> frames;
   Bytes frame(kFrameSize);
   SacdFrame kind;
-  for (int length = kFrameSize; reader.ReadFrame(frame.data(), &length, &kind); length = kFrameSize) {
+  for (;;) {
+    int length = kFrameSize;
+    if (!reader.ReadFrame(frame.data(), &length, &kind)) break;
     EXPECT_EQ(kind, reader.IsDst() ? SacdFrame::kDst : SacdFrame::kDsd);
     frames.push_back(frame[0]);
   }
@@ -67,7 +69,8 @@ TEST(SacdDsdiff, CutsTheSoundIntoTracksAtItsMarks) {
        {{75, 225}}},
       {"marks far beyond the sound, and in the wrong order",
        {properties, sound,
-        MakeChunk("DIIN", DsdiffMark(0, 0, 0, 3) + DsdiffMark(0, 0, 0, 1) + DsdiffMark(0, 9, 0, 0))},
+        MakeChunk("DIIN",
+                  DsdiffMark(0, 0, 0, 3) + DsdiffMark(0, 0, 0, 1) + DsdiffMark(0, 9, 0, 0))},
        {{225, 225}, {75, 300}, {300, 300}}},
   };
   for (const auto& c : cases) {
@@ -155,8 +158,9 @@ TEST(SacdDsdiff, TellsWhereTheSpeakersStand) {
   for (const auto& c : cases) {
     SCOPED_TRACE(Message() << c.channels << " channels");
     DsdSound sound{c.channels, kRate, Bytes(c.channels * 4704)};
-    MemoryMedium medium(MakeDsdiff({DsdiffProperties(c.channels, kRate, c.more), DsdiffSound(sound)}),
-                        kDsdiffMedia);
+    MemoryMedium medium(
+        MakeDsdiff({DsdiffProperties(c.channels, kRate, c.more), DsdiffSound(sound)}),
+        kDsdiffMedia);
     sacd_dsdiff_t reader;
     ASSERT_TRUE(reader.Open(medium.get()));
     EXPECT_EQ(reader.SpeakerLayout(), c.layout);

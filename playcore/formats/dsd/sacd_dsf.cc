@@ -98,8 +98,9 @@ int sacd_dsf_t::TrackCount(SacdArea area) const {
 }
 
 bool sacd_dsf_t::SelectTrack(int track, SacdArea area) {
+  if (track != 0) return false;
   next_ = 0;
-  return track == 0 && media_->Seek(data_start_);
+  return media_->Seek(data_start_);
 }
 
 double sacd_dsf_t::CurrentDuration() const {

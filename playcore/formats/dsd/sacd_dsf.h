@@ -40,8 +40,8 @@ class sacd_dsf_t : public sacd_reader_t {
   bool lowest_bit_first_ = false;
   int block_size_ = 0;
   int64_t data_start_ = 0;
-  int64_t channel_size_ = 0;   // bytes of each channel that hold sound
-  int64_t next_ = 0;           // of those, the byte that the next frame begins with
+  int64_t channel_size_ = 0;     // bytes of each channel that hold sound
+  int64_t next_ = 0;             // of those, the byte that the next frame begins with
   std::vector<uint8_t> blocks_;  // one of each channel
   std::vector<uint8_t> tag_;
 };

@@ -34,14 +34,13 @@ class sacd_reader_t {
  public:
   virtual ~sacd_reader_t() = default;
 
-  // Null for a medium that is of no kind.
+  // Null when there is no reader for this kind.
   static std::unique_ptr<sacd_reader_t> Create(SuperCDMediaKind kind);
 
   // Reads the headers, once. The medium outlives the reader.
   virtual bool Open(sacd_media_t* media) = 0;
 
   virtual int TrackCount(SacdArea area) const = 0;
-  // 0 until a track is selected, where that matters.
   virtual int ChannelCount() const = 0;
   // Where the loudspeakers stand: 0 for stereo, 3 for 5 and 4 for 5.1 channels.
   virtual int SpeakerLayout() const = 0;

@@ -78,7 +78,9 @@ TEST(SuperCDContainer, PlaysPcmWithoutGapsOrClicks) {
 
     // No step between samples is larger than the tone's own.
     float largest = 0;
-    for (size_t i = 2; i < pcm.size(); ++i) largest = std::max(largest, std::abs(pcm[i] - pcm[i - 2]));
+    for (size_t i = 2; i < pcm.size(); ++i) {
+      largest = std::max(largest, std::abs(pcm[i] - pcm[i - 2]));
+    }
     EXPECT_LT(largest, 0.3 * 2 * M_PI * 1000 / 44100 * 1.1);
   }
 }

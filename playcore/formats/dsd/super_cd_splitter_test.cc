@@ -34,8 +34,18 @@ class Listener : public base_classes_port::BaseFilter {
 
 class SuperCDSplitterTest : public testing::Test {
  protected:
+  void TearDown() override { Disconnect(); }
+
+  // Filters that are connected keep each other alive.
+  void Disconnect() {
+    if (!splitter_) return;
+    splitter_->GetPin(splitter_->GetPinCount() - 1)->Disconnect();
+    source_->GetPin(0)->Disconnect();
+  }
+
   // The splitter's output pin, with a file of silence behind it.
   base_classes_port::BasePin* Connect(int channels) {
+    Disconnect();
     file_ = MakeDsf({channels, 2822400, std::vector<uint8_t>(4704 * 75 * channels, 0xAA)});
     auto stream = zenmo::Make<MemoryStream>(file_.data(), file_.size());
     source_ = CreateMediaSourceFromStream(stream.get());

@@ -14,7 +14,6 @@ struct DsfOptions {
   int block_size = 4096;
   bool lowest_bit_first = true;
   std::string tag = {};
-  int64_t samples = -1;  // of each channel; -1 for all
 };
 std::string MakeDsf(const DsdSound& sound, const DsfOptions& options = {});
 

@@ -212,7 +212,9 @@ std::vector<int> FitDoubts(const std::vector<int>& signs, const std::vector<int>
     wrong[clearness] += (prediction < 0) != (signs[i] < 0);
   }
   std::vector<int> doubts;
-  for (int i = 0; i < 64; ++i) doubts.push_back(std::clamp(256 * (wrong[i] + 1) / (all[i] + 2), 1, 128));
+  for (int i = 0; i < 64; ++i) {
+    doubts.push_back(std::clamp(256 * (wrong[i] + 1) / (all[i] + 2), 1, 128));
+  }
   return doubts;
 }
 
@@ -280,11 +282,10 @@ std::vector<uint8_t> EncodeDst(std::span<const uint8_t> frame, int channels,
       const int* next = &signs[c][128 + i];
       const int prediction = Predict(TableAt(layout.filters, c, i / 8), next);
       const std::vector<int>& doubts = TableAt(layout.doubts, c, i / 8);
-      const size_t first_order = TableAt(layout.filters, c, 0).size();
-      const int doubt = layout.half_probability && i < static_cast<int>(first_order)
-                            ? 128
-                            : doubts[std::min<size_t>(std::abs(prediction) >> 3, doubts.size() - 1)];
-      code.Encode((prediction < 0) == (*next < 0), doubt);
+      const size_t clearness = std::min<size_t>(std::abs(prediction) >> 3, doubts.size() - 1);
+      const int first_order = static_cast<int>(TableAt(layout.filters, c, 0).size());
+      const bool half = layout.half_probability && i < first_order;
+      code.Encode((prediction < 0) == (*next < 0), half ? 128 : doubts[clearness]);
     }
   }
   code.Finish();
