@@ -19,15 +19,21 @@ int* volatile nowhere = nullptr;
 volatile int zero = 0;
 volatile int result;
 
+// A sanitizer would see the faults coming.
+#define FAULTY __attribute__((no_sanitize("undefined")))
+FAULTY void Read() { result = *nowhere; }
+FAULTY void Write() { *nowhere = 1; }
+FAULTY void Divide() { result = 1 / zero; }
+
 TEST(SETranslatedThread, SurvivesFaultsAndTellsTheHost) {
   const struct {
     const char* what;
     void (*fault)();
     DWORD code;
   } cases[] = {
-      {"null pointer", [] { result = *nowhere; }, EXCEPTION_ACCESS_VIOLATION},
-      {"write to a null pointer", [] { *nowhere = 1; }, EXCEPTION_ACCESS_VIOLATION},
-      {"division by zero", [] { result = 1 / zero; }, EXCEPTION_INT_DIVIDE_BY_ZERO},
+      {"null pointer", &Read, EXCEPTION_ACCESS_VIOLATION},
+      {"write to a null pointer", &Write, EXCEPTION_ACCESS_VIOLATION},
+      {"division by zero", &Divide, EXCEPTION_INT_DIVIDE_BY_ZERO},
   };
   auto sink = zenmo::Make<Sink>();
   SetExceptionSink(sink.get());
@@ -64,7 +70,7 @@ TEST(SETranslatedThreadDeathTest, LeavesOtherThreadsAlone) {
       {
         SETranslatedThread thread("innocent");
         thread.Start();
-        result = *nowhere;
+        Read();
       },
       "");
 }

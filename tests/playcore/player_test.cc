@@ -140,7 +140,9 @@ class EmptyStream : public zenmo::Implements<ISourceStream> {
 TEST(Player, SurvivesAFaultInAStream) {
   class FaultyStream : public EmptyStream {
    public:
-    HRESULT Read(void*, uint32_t, uint32_t*) override { return *nowhere_; }
+    __attribute__((no_sanitize("undefined"))) HRESULT Read(void*, uint32_t, uint32_t*) override {
+      return *nowhere_;
+    }
 
    private:
     volatile HRESULT* volatile nowhere_ = nullptr;
