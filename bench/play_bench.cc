@@ -50,9 +50,9 @@ class ListeningDevice : public sound::PcmDevice {
   };
 };
 
-void OpenTune(playcore::AsyncPlaybackControl* control, WaitingForEvents* events) {
+void OpenTune(int times, playcore::AsyncPlaybackControl* control, WaitingForEvents* events) {
   playcore::OpenRequest request;
-  request.stream = zenmo::Make<DescriptorStream>(MakeTune());
+  request.stream = zenmo::Make<DescriptorStream>(MakeTune(times));
   control->Stop();
   control->Open(request);
   events->opened.Wait();
@@ -65,7 +65,7 @@ void PlayToFirstSample(benchmark::State& state) {
   playcore::AsyncPlaybackControl control(&events);
   double longest = 0;
   for (auto _ : state) {
-    OpenTune(&control, &events);
+    OpenTune(1, &control, &events);
     const base::TimeTicks start = base::TimeTicks::Now();
     control.Play();
     device->first_sample.Wait();
@@ -92,7 +92,7 @@ void PlayStereo(benchmark::State& state) {
   playcore::AsyncPlaybackControl control(&events);
   double processor = 0, played = 0;
   for (auto _ : state) {
-    OpenTune(&control, &events);
+    OpenTune(6, &control, &events);  // longer than what is read ahead
     const base::TimeTicks start = base::TimeTicks::Now();
     processor -= ProcessorSeconds();
     control.Play();
@@ -102,7 +102,7 @@ void PlayStereo(benchmark::State& state) {
   }
   state.counters["percent_of_a_core"] = 100 * processor / played;
 }
-BENCHMARK(PlayStereo)->Iterations(3)->Unit(benchmark::kMillisecond);
+BENCHMARK(PlayStereo)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

@@ -2,6 +2,7 @@
 
 #include <sys/mman.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <numbers>
@@ -63,10 +64,12 @@ std::string WaveHeader(uint32_t pcm_size) {
 
 }  // namespace
 
-base::ScopedFD MakeTune() {
+base::ScopedFD MakeTune(int times) {
   base::ScopedFD file(memfd_create("tune", MFD_CLOEXEC));
-  std::string pcm = MakeSamples();
-  std::string wave = WaveHeader(static_cast<uint32_t>(pcm.size())) + pcm;
+  const std::string once = MakeSamples();
+  std::string pcm;
+  for (; times > 0; --times) pcm += once;
+  const std::string wave = WaveHeader(static_cast<uint32_t>(pcm.size())) + pcm;
   if (!base::WriteFully(file.get(), wave.data(), wave.size())) file.reset();
   return file;
 }

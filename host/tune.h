@@ -3,5 +3,6 @@
 
 #include "platform/base/files.h"
 
-// A WAVE file that exists in memory only. Invalid when the system has none.
-base::ScopedFD MakeTune();
+// A WAVE file that exists in memory only: 2.7 seconds, again and again. Invalid
+// when the system has none.
+base::ScopedFD MakeTune(int times = 1);
