@@ -1,0 +1,104 @@
+#include "platform/win32/named_pipe.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <sys/un.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <string>
+
+#include "platform/base/path_service.h"
+
+namespace {
+
+// Empty for a name that would lead out of the folder.
+base::FilePath PipePath(std::wstring_view name) {
+  base::FilePath folder;
+  if (name.empty() || name.find_first_of(L"/\\") != name.npos ||
+      !base::PathService::Get(base::DIR_RUNTIME, &folder)) {
+    return base::FilePath();
+  }
+  return folder.Append(name);
+}
+
+// Calls bind or connect. An address holds 108 bytes, less than a folder's path may
+// have, so it goes through a descriptor of the folder.
+bool WithAddress(int socket, const base::FilePath& path,
+                 int (*call)(int socket, const sockaddr* address, socklen_t size)) {
+  const base::ScopedFD folder(
+      open(path.DirName().AsUTF8().c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
+  const std::string text =
+      "/proc/self/fd/" + std::to_string(folder.get()) + "/" + path.BaseName().AsUTF8();
+  sockaddr_un address{AF_UNIX, {}};
+  if (text.size() >= sizeof(address.sun_path)) {
+    errno = ENAMETOOLONG;
+    return false;
+  }
+  text.copy(address.sun_path, text.size());
+  return call(socket, reinterpret_cast<const sockaddr*>(&address), sizeof(address)) == 0;
+}
+
+base::ScopedFD NewSocket() {
+  return base::ScopedFD(socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0));
+}
+
+}  // namespace
+
+NamedPipeServer::NamedPipeServer(std::wstring_view name)
+    : path_(PipePath(name)), lock_path_(path_.value() + L".lock") {
+  if (path_.empty() || !Lock()) return;
+  // Left by a process that ended without tidying up: nobody else has the lock.
+  unlink(path_.AsUTF8().c_str());
+  socket_ = NewSocket();
+  if (!WithAddress(socket_.get(), path_, &bind) || listen(socket_.get(), 1) != 0) {
+    const int error = errno;
+    StopListening();
+    errno = error;
+  }
+}
+
+NamedPipeServer::~NamedPipeServer() {
+  if (!lock_.is_valid()) return;
+  StopListening();
+  unlink(lock_path_.AsUTF8().c_str());
+}
+
+base::ScopedFD NamedPipeServer::Accept() {
+  base::ScopedFD client(
+      accept4(socket_.get(), nullptr, nullptr, SOCK_CLOEXEC | SOCK_NONBLOCK));
+  StopListening();
+  return client;
+}
+
+bool NamedPipeServer::Lock() {
+  const std::string path = lock_path_.AsUTF8();
+  for (;;) {
+    base::ScopedFD file(open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
+    if (flock(file.get(), LOCK_EX | LOCK_NB) != 0) return false;
+    // The one who had the name removes the file in the end, perhaps just now.
+    struct stat locked;
+    struct stat there;
+    if (fstat(file.get(), &locked) == 0 && stat(path.c_str(), &there) == 0 &&
+        locked.st_ino == there.st_ino) {
+      lock_ = std::move(file);
+      return true;
+    }
+  }
+}
+
+void NamedPipeServer::StopListening() {
+  if (!socket_.is_valid()) return;
+  unlink(path_.AsUTF8().c_str());
+  socket_.reset();
+}
+
+base::ScopedFD ConnectNamedPipe(std::wstring_view name) {
+  const base::FilePath path = PipePath(name);
+  base::ScopedFD pipe;
+  if (!path.empty()) pipe = NewSocket();
+  if (!WithAddress(pipe.get(), path, &connect)) pipe.reset();
+  return pipe;
+}
