@@ -26,6 +26,8 @@ void Pickle::WriteWString(std::wstring_view text) {
 void Pickle::WriteBytes(const void* bytes, size_t size) {
   written_.append(static_cast<const char*>(bytes), size);
   written_.append(WholeWords(size) - size, '\0');
+  const uint32_t payload_size = static_cast<uint32_t>(payload().size());
+  std::memcpy(header(), &payload_size, sizeof(payload_size));
 }
 
 bool PickleIterator::ReadBool(bool* out) {

@@ -12,7 +12,7 @@ namespace base {
 
 class Pickle {
  public:
-  // Empty, behind a header of zeros.
+  // Empty, behind a header whose first 4 bytes always hold the payload's size.
   explicit Pickle(size_t header_size) : header_size_(header_size), written_(header_size, '\0') {}
   // What somebody else wrote, for as long as those bytes stay where they are.
   Pickle(std::string_view data, size_t header_size) : header_size_(header_size), view_(data) {}

@@ -31,6 +31,7 @@ TEST(Pickle, FillsValuesUpToWholeWords) {
     Pickle pickle(16);
     c.write(&pickle);
     EXPECT_EQ(PayloadHex(pickle), c.bytes);
+    EXPECT_EQ(static_cast<size_t>(pickle.data()[0]), pickle.payload().size());
   }
 }
 
