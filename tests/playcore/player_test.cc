@@ -1,8 +1,12 @@
 // The player as a host sees and hears it.
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <atomic>
+#include <chrono>
+#include <random>
 #include <set>
+#include <thread>
 
 #include "platform/base/waitable_event.h"
 #include "tests/playcore/player_host.h"
@@ -260,6 +264,28 @@ TEST(Player, TwoPlayTogetherAndOneMayGo) {
   }
   players[0] = nullptr;
   EXPECT_TRUE(sinks[1].WaitFor("ended 1"));
+}
+
+TEST(Player, PlaysOnAfterAnyOrderOfCommands) {
+  const std::string path = MakeNoise(3);
+  Sink sink;
+  auto player = CreatePlayer(&sink);
+  auto stream = OpenFile(path);
+  std::mt19937 random(4);
+  for (int i = 0; i < 300; ++i) {
+    switch (random() % 8) {
+      case 0: player->OpenStream(stream.get(), Cookie(1), nullptr); break;
+      case 1: player->Stop(); break;
+      case 2: player->Pause(); break;
+      case 3: player->Seek(random() % (3 * kSecond)); break;
+      case 4: player->FlushPendingAudioData(); break;
+      case 5: std::this_thread::sleep_for(std::chrono::milliseconds(random() % 20)); break;
+      default: player->Play();
+    }
+  }
+  player->OpenStream(stream.get(), Cookie(2), nullptr);
+  player->Play();
+  EXPECT_TRUE(sink.WaitFor("ended 2"));
 }
 
 TEST(Player, ExportsByNumber) {
