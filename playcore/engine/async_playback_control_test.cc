@@ -8,6 +8,9 @@
 #include <mutex>
 
 #include "platform/base/encodings.h"
+#include "platform/base/waitable_event.h"
+#include "platform/sound/silent_device.h"
+#include "platform/sound/test_device.h"
 #include "tests/support/media.h"
 
 namespace playcore {
@@ -88,6 +91,49 @@ TEST(AsyncPlaybackControl, WaitsForData) {
 
   control.BufferingStarted();  // too late
   EXPECT_THAT(events.TakeUpTo("buffering done"), ElementsAre("buffering done"));
+}
+
+class ErrorListener : public zenmo::Implements<IMediaErrorEventSink> {
+ public:
+  void OnOpenFailure(intptr_t, HRESULT result) override { open_failure = result; }
+  void OnPlaybackFailure(intptr_t, LONG, intptr_t, intptr_t) override { failed.Signal(); }
+  void OnRecoveryStarted(intptr_t) override {}
+  void OnRecoverySlow(intptr_t) override {}
+
+  std::atomic<HRESULT> open_failure{S_OK};
+  base::WaitableEvent failed{false, false};
+};
+
+TEST(AsyncPlaybackControl, GivesUpWhenTheDeviceVanishes) {
+  auto device = std::make_shared<sound::TestDevice>(std::make_shared<sound::SilentDevice>());
+  sound::SetDefaultPcmDevice(device);
+  Events events;
+  auto listener = zenmo::Make<ErrorListener>();
+  AsyncPlaybackControl control(&events);
+  control.SetErrorListener(listener);
+  control.Open(RequestForTone());
+  control.Play();
+  events.TakeUpTo("playing");
+  device->error = sound::kDeviceLost;
+  EXPECT_TRUE(listener->failed.TimedWait(base::TimeDelta::FromSeconds(10)));
+  control.Stop();
+  EXPECT_THAT(events.TakeUpTo("stopped"), testing::Not(testing::Contains("ended")));
+  sound::SetDefaultPcmDevice(nullptr);
+}
+
+TEST(AsyncPlaybackControl, TellsTheListenerOfAFailedOpen) {
+  Events events;
+  auto listener = zenmo::Make<ErrorListener>();
+  AsyncPlaybackControl control(&events);
+  control.SetErrorListener(listener);
+  OpenRequest missing;
+  missing.path = L"/missing";
+  control.Open(missing);
+  EXPECT_THAT(events.TakeUpTo("stopped"), ElementsAre("opening", "stopped"));
+  EXPECT_TRUE(FAILED(listener->open_failure));
+  control.Play();  // nothing is open
+  control.Stop();
+  EXPECT_THAT(events.TakeUpTo("stopped"), ElementsAre("stopped"));
 }
 
 }  // namespace

@@ -14,13 +14,11 @@
 namespace playcore {
 namespace {
 
-enum GraphError { kNoAudioDeviceFound = 0, kVideoDeviceError = 1 };
+constexpr int kNoRenderer = 0;
 
 ErrorModule* Errors() {
   static ErrorModule module(
-      "Graph Builder",
-      {{kNoAudioDeviceFound, {3, kNoAudioDevice, "No available audio device found"}},
-       {kVideoDeviceError, {3, ErrorCodeRegistry::kNotAnnounced, "Video Device Error"}}});
+      "Graph Builder", {{kNoRenderer, {3, kNoAudioDevice, "No available audio device found"}}});
   return &module;
 }
 
@@ -180,7 +178,7 @@ HRESULT PlaybackGraphBuilder::ConnectAudioRenderer(IPin* pin) {
     any_made = true;
     if (SUCCEEDED(AddBehind(pin, renderer.get(), kAudioRenderer))) return S_OK;
   }
-  if (!any_made) Errors()->Report(-1, kNoAudioDeviceFound, static_cast<uint32_t>(E_FAIL));
+  if (!any_made) Errors()->Report(-1, kNoRenderer, static_cast<uint32_t>(E_FAIL));
   return E_FAIL;
 }
 

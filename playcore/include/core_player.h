@@ -35,8 +35,9 @@ struct IOpenOptions : IUnknown {
 //
 // Calls come from the player's own thread, OnSpectrum from the one that
 // processes sound, and errors from the thread of the player that has them:
-// each player hears the errors of all, and the cookie tells whose they are. No
-// call may release the player, which would have to wait for itself.
+// each player hears the errors of all, and the cookie tells whose they are. A
+// call may ask the player and command it, but not release it: the player would
+// have to wait for itself.
 struct ICorePlayer2Sink : IUnknown {
   virtual void OnOpening(intptr_t cookie) = 0;
   virtual void OnOpened(intptr_t cookie) = 0;
@@ -84,7 +85,8 @@ struct IVideoWindowProvider : IUnknown {
 struct ICorePlayer2 : IUnknown {
   static constexpr IID kIid = GUID::Parse("31F638C5-E958-42DF-9C84-92D5F625E626");
 
-  // Each open stops what was open before, and leaves the new medium paused.
+  // Each open stops what was open before, and leaves the new medium paused. So
+  // far peers' streams, discs and mixers aren't played: their opens fail.
   virtual void OpenP2PStream(ILegacyP2PStream* stream, void* cookie, IOpenOptions* options) = 0;
   virtual void OpenStream(ISourceStream* stream, void* cookie, IOpenOptions* options) = 0;
   // An audio-CD track or a DSD disc; false when the path is neither.
