@@ -53,22 +53,27 @@ std::vector<ServerEntry> Servers::GetServersForService(int32_t service_id,
 
 int32_t Servers::GetServerCount(int32_t command_id) const {
   std::lock_guard hold(lists_mutex_);
-  auto found = lists_.find(ServiceOfCommand(command_id));
-  if (ServiceOfCommand(command_id) == 0 || found == lists_.end()) return 0;
-  const std::vector<ServerGroup>& groups = found->second.groups;
-  return groups.empty() ? 0 : static_cast<int32_t>(groups.front().size());
+  const std::vector<ServerGroup>* groups = FindGroups(command_id);
+  return groups && !groups->empty() ? static_cast<int32_t>(groups->front().size()) : 0;
 }
 
 bool Servers::HasServer(int32_t command_id, uint32_t ip) const {
   std::lock_guard hold(lists_mutex_);
-  auto found = lists_.find(ServiceOfCommand(command_id));
-  if (found == lists_.end()) return false;
-  for (const ServerGroup& group : found->second.groups) {
+  const std::vector<ServerGroup>* groups = FindGroups(command_id);
+  if (!groups) return false;
+  for (const ServerGroup& group : *groups) {
     for (const ServerItemInfo& server : group) {
       if (zenmo::StringToSockAddr(server.host) == ip) return true;
     }
   }
   return false;
+}
+
+// With the lists' lock held; null for a command that no service takes.
+const std::vector<ServerGroup>* Servers::FindGroups(int32_t command_id) const {
+  const int32_t service = ServiceOfCommand(command_id);
+  auto found = service == 0 ? lists_.end() : lists_.find(service);
+  return found == lists_.end() ? nullptr : &found->second.groups;
 }
 
 bool Servers::GetFirstServer(uint32_t selector, std::string* host, uint16_t* port) const {

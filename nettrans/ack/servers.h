@@ -63,6 +63,7 @@ class Servers {
   void OnListsUpdated(const std::string& url, int32_t interval);
 
  private:
+  const std::vector<ServerGroup>* FindGroups(int32_t command_id) const;
   std::vector<std::string> NamesOfHost(const std::string& host) const;
   std::string HostKeyOf(const std::string& name) const;
   std::vector<ServerGroup> GetDomainPlan(const std::string& domain) const;

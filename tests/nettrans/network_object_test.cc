@@ -1,5 +1,5 @@
 // The objects that the library hands out, and how they are configured.
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "nettrans/include/curl_functions.h"
 #include "nettrans/testing/socks5_proxy.h"
@@ -81,6 +81,20 @@ TEST(NetworkObject, ReadsNoListsThatAnotherKeyClosed) {
   WriteServersFile(folder, text);
   EXPECT_TRUE(network->SetConfig(config));
   EXPECT_EQ(network->GetServerCount(3), 1);
+}
+
+TEST(NetworkObject, LogsItsStartsWhereSomebodyPutALog) {
+  const base::FilePath log = WorkFolder("logs").Append(L"network_log/communicateLog.txt");
+  base::CreateDirectory(log.DirName());
+  base::ReplaceFile(log, "older\r\n");
+  {
+    NetworkHost host("logs", {});
+    host.Start();
+  }
+  std::string text;
+  ASSERT_TRUE(base::ReadFileToString(log, &text));
+  EXPECT_THAT(text, testing::MatchesRegex(
+                        "older\r\nstart:.time:[0-9]+\r\nstop:.time:[0-9]+\r\n"));
 }
 
 TEST(NetworkObject, TellsWhetherAProxyWorks) {
