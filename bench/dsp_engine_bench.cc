@@ -14,6 +14,8 @@
 #include "dsp/engine/corvex_ir.h"
 #include "dsp/engine/pcm16.h"
 #include "dsp/engine/post_fx_engine.h"
+#include "dsp/include/dsp_manager.h"
+#include "dsp/include/pcm_buffer_plugin.h"
 #include "dsp/plugins/audio_effect_plugin.h"
 #include "dsp/plugins/orvex_ir.h"
 #include "platform/base/file_path.h"
@@ -111,6 +113,20 @@ void AllEffectsWithTwoSeconds(benchmark::State& state) {
   });
 }
 BENCHMARK(AllEffectsWithTwoSeconds);
+
+// What the way through floats and back costs.
+void ChainWithTap(benchmark::State& state) {
+  DSPManager manager;
+  scoped_refptr<DSPPlugin> tap(new PCMBufferPlugin);
+  tap->Enable(true);
+  manager.AddPlugin(tap.get(), 0);
+  Measure<int16_t>(state, [&](int16_t* data, int frames) {
+    int size = 0;
+    manager.InitDspManager()->Process(data, 4 * frames, data, &size, kRate, 2, 16, 0);
+    return size;
+  });
+}
+BENCHMARK(ChainWithTap);
 
 }  // namespace
 

@@ -39,8 +39,9 @@ void VSTPluginHost::Open(VSTEffect& effect) {
   }
 
   if (parameters_.empty()) {
-    parameters_.resize(std::max(effect.record()->numParams, 0));
-    ReadParameters(effect);
+    std::vector<float> parameters(std::max(effect.record()->numParams, 0));
+    ReadParameters(effect, parameters);
+    parameters_ = std::move(parameters);
   } else {
     WriteParameters(effect);
   }
@@ -50,7 +51,7 @@ bool VSTPluginHost::unLoad() {
   Enable(false);
   editor_.Close();
   base::AutoLock hold(lock_);
-  if (effect_) CallOutside([this] { ReadParameters(*effect_); });
+  if (effect_) CallOutside([this] { ReadParameters(*effect_, parameters_); });
   effect_ = nullptr;
   sample_rate_ = 0;
   block_size_ = 0;
@@ -60,9 +61,9 @@ bool VSTPluginHost::unLoad() {
 }
 
 // The library may have changed since the parameters were counted.
-void VSTPluginHost::ReadParameters(VSTEffect& effect) {
-  const int count = std::min<int>(parameters_.size(), effect.record()->numParams);
-  for (int i = 0; i < count; ++i) parameters_[i] = effect.GetParameter(i);
+void VSTPluginHost::ReadParameters(VSTEffect& effect, std::vector<float>& values) {
+  const int count = std::min<int>(values.size(), effect.record()->numParams);
+  for (int i = 0; i < count; ++i) values[i] = effect.GetParameter(i);
 }
 
 void VSTPluginHost::WriteParameters(VSTEffect& effect) {
@@ -146,7 +147,7 @@ bool VSTPluginHost::GetPersistenceData(void* data, int* size) {
   if (size) *size = length;
   if (!data) return true;
   if (room < length) return false;
-  if (effect_ && !CallOutside([this] { ReadParameters(*effect_); })) return false;
+  if (effect_ && !CallOutside([this] { ReadParameters(*effect_, parameters_); })) return false;
   std::memcpy(data, parameters_.data(), length);
   return true;
 }

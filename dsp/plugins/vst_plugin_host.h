@@ -60,7 +60,7 @@ class VSTPluginHost : public DSPPlugin {
   };
 
   void Open(VSTEffect& effect);
-  void ReadParameters(VSTEffect& effect);
+  static void ReadParameters(VSTEffect& effect, std::vector<float>& values);
   void WriteParameters(VSTEffect& effect);
   // Before a block: what the effect must know, and the arrays for its channels.
   void Prepare(int channels, int frames, int sample_rate);

@@ -1,5 +1,6 @@
 // An outside VST 2 effect, as a host loads it and the player hears it.
 #include <algorithm>
+#include <thread>
 
 #include "tests/dsp/effect_host.h"
 #include "tests/dsp/effects/gain_effect.h"
@@ -221,6 +222,24 @@ TEST_F(VSTEffect, MayThrowAnything) {
   }
   effect_->throws_at = -1;
   EXPECT_TRUE(plugin_->Load());
+}
+
+TEST_F(VSTEffect, ComesAndGoesWhileSoundPlays) {
+  Create();
+  std::thread player([&] {
+    for (int i = 0; i < 1000; ++i) {
+      const int16_t heard = Hear(10 + i, 1).back();
+      ASSERT_TRUE(heard == 1000 || heard == 500) << heard;
+    }
+  });
+  for (int i = 0; i < 200; ++i) {
+    plugin_->UnLoad();
+    plugin_->Load();
+    plugin_->Enable(true);
+    EXPECT_TRUE(plugin_->SetProgram(i % 2));
+    EXPECT_EQ(Gain(), i % 2 ? 0.5f : 1);
+  }
+  player.join();
 }
 
 TEST(CreatePlugin, TakesEffectLibrariesOnly) {

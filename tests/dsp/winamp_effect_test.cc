@@ -1,4 +1,6 @@
 // An outside Winamp DSP effect, as a host loads it and the player hears it.
+#include <thread>
+
 #include "tests/dsp/effect_host.h"
 #include "tests/dsp/effects/doubling_effect.h"
 
@@ -53,6 +55,23 @@ TEST_F(WinampEffect, IsLeftOutOnceItHasThrown) {
   EXPECT_EQ(Play(manager_.InitDspManager(), Ramp(100)), Ramp(100));
   effect_->throws = false;
   EXPECT_EQ(Play(manager_.InitDspManager(), Ramp(100)), Ramp(100));
+}
+
+TEST_F(WinampEffect, ComesAndGoesWhileSoundPlays) {
+  std::thread player([&] {
+    for (int i = 0; i < 1000; ++i) {
+      const int16_t heard = Play(manager_.InitDspManager(), Ramp(100), 1)[50];
+      ASSERT_TRUE(heard == 50 || heard == 25) << heard;
+    }
+  });
+  for (int i = 0; i < 200; ++i) {
+    EXPECT_TRUE(plugin_->Enable(true));
+    if (i % 2) plugin_->UnLoad();
+    EXPECT_TRUE(plugin_->Load());
+    EXPECT_TRUE(plugin_->Enable(false));
+  }
+  player.join();
+  EXPECT_EQ(effect_->running, 0);
 }
 
 TEST_F(WinampEffect, IsNamedWithoutItsMaker) {

@@ -28,14 +28,14 @@ intptr_t Answer(VstEffectRecord* record, int32_t opcode, int32_t index, intptr_t
                 void* pointer, float option) {
   Effect* self = Self(record);
   state.requests.push_back(opcode);
+  if (opcode == kVstClose) {
+    state.is_open = false;
+    delete self;
+  }
   if (opcode == state.throws_at) throw opcode;
   switch (opcode) {
     case kVstOpen:
       state.is_open = true;
-      break;
-    case kVstClose:
-      state.is_open = false;
-      delete self;
       break;
     case kVstResume:
       self->is_running = value != 0;
