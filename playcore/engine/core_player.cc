@@ -5,6 +5,7 @@
 #include "platform/base/native_library.h"
 #include "playcore/common/player_settings.h"
 #include "playcore/engine/playback_statistics.h"
+#include "playcore/formats/dsd/super_cd_stream.h"
 
 namespace playcore::core_player2 {
 
@@ -29,8 +30,12 @@ HRESULT CorePlayer::NonDelegatingQueryInterface(REFIID iid, void** out) {
 
 // ---- Opening
 
-void CorePlayer::Open(ISourceStream* stream, void* cookie, IOpenOptions* options) {
+void CorePlayer::StopAndOpen(ISourceStream* stream, void* cookie, IOpenOptions* options) {
   Stop();
+  Open(stream, cookie, options);
+}
+
+void CorePlayer::Open(ISourceStream* stream, void* cookie, IOpenOptions* options) {
   OpenRequest request;
   request.stream = stream;
   request.cookie = reinterpret_cast<intptr_t>(cookie);
@@ -43,22 +48,27 @@ void CorePlayer::Open(ISourceStream* stream, void* cookie, IOpenOptions* options
 }
 
 void CorePlayer::OpenStream(ISourceStream* stream, void* cookie, IOpenOptions* options) {
-  Open(stream, cookie, options);
+  StopAndOpen(stream, cookie, options);
 }
 
 // Without a stream the open fails, and the sink hears of it.
 void CorePlayer::OpenP2PStream(ILegacyP2PStream*, void* cookie, IOpenOptions* options) {
-  Open(nullptr, cookie, options);
+  StopAndOpen(nullptr, cookie, options);
 }
 
 void CorePlayer::OpenStreamWithMixer(ISourceStream* stream, void* cookie, IOpenOptions* options,
                                      IUnknown* mixer) {
-  Open(mixer ? nullptr : stream, cookie, options);
+  StopAndOpen(mixer ? nullptr : stream, cookie, options);
 }
 
-bool CorePlayer::OpenDisc(const wchar_t*, void*, IOpenOptions*) {
+bool CorePlayer::OpenDisc(const wchar_t* path, void* cookie, IOpenOptions* options) {
   Stop();
-  return false;
+  HRESULT result = S_OK;
+  int track = options ? options->GetDiscTrackIndex() : 0;
+  auto stream = zenmo::Make<SuperCDStream>(base::FilePath(path), track, nullptr, &result);
+  if (FAILED(result)) return false;
+  Open(stream.get(), cookie, options);
+  return true;
 }
 
 // ---- Settings and questions

@@ -57,6 +57,7 @@ class CorePlayer : public zenmo::Implements<ICorePlayer2, IMediaErrorEvent>,
   bool OnMediaErrorEvent(IMediaErrorEventSink* listener) override;
 
  private:
+  void StopAndOpen(ISourceStream* stream, void* cookie, IOpenOptions* options);
   void Open(ISourceStream* stream, void* cookie, IOpenOptions* options);
 
   // PlaybackEvents

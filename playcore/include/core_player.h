@@ -86,10 +86,10 @@ struct ICorePlayer2 : IUnknown {
   static constexpr IID kIid = GUID::Parse("31F638C5-E958-42DF-9C84-92D5F625E626");
 
   // Each open stops what was open before, and leaves the new medium paused. So
-  // far peers' streams, discs and mixers aren't played: their opens fail.
+  // far opens of peers' streams, and with a mixer, fail.
   virtual void OpenP2PStream(ILegacyP2PStream* stream, void* cookie, IOpenOptions* options) = 0;
   virtual void OpenStream(ISourceStream* stream, void* cookie, IOpenOptions* options) = 0;
-  // An audio-CD track or a DSD disc; false when the path is neither.
+  // A track of a DSD disc's image or file; false when the path is none.
   virtual bool OpenDisc(const wchar_t* path, void* cookie, IOpenOptions* options) = 0;
   // Mixes the sound of `mixer` into that of the stream.
   virtual void OpenStreamWithMixer(ISourceStream* stream, void* cookie, IOpenOptions* options,

@@ -8,7 +8,9 @@
 #include <set>
 #include <thread>
 
+#include "platform/base/encodings.h"
 #include "platform/base/waitable_event.h"
+#include "playcore/formats/dsd/testing/dsd_files.h"
 #include "tests/playcore/player_host.h"
 #include "tests/support/media.h"
 
@@ -115,6 +117,17 @@ TEST(Player, SaysThatItDoesNotKnowAFormat) {
   ASSERT_TRUE(sink.WaitFor("stopped 4"));
   EXPECT_THAT(sink.EventNames(),
               ElementsAre("stopped 0", "opening 4", "unrecognized 4", "stopped 4"));
+}
+
+TEST(Player, PlaysATrackOfADsdFile) {
+  const auto sound = playcore::Modulate(playcore::Tone(440, 0.5), 2822400);
+  const std::string path = WriteFile("tone.dsf", playcore::MakeDsf(sound));
+  Sink sink;
+  auto player = CreatePlayer(&sink);
+  EXPECT_FALSE(player->OpenDisc(L"/missing", Cookie(14), nullptr));
+  ASSERT_TRUE(player->OpenDisc(base::UTF8ToWide(path).c_str(), Cookie(14), nullptr));
+  player->Play();
+  EXPECT_TRUE(sink.WaitFor("ended 14"));
 }
 
 // A host's stream of which a test overrides what it is about.
