@@ -85,7 +85,8 @@ TEST(AsyncPlaybackControl, WaitsForData) {
   control.Play();
   control.Pause();
   control.BufferingStopped();
-  EXPECT_THAT(events.TakeUpTo("buffering done"), ElementsAre("playing", "paused", "buffering done"));
+  EXPECT_THAT(events.TakeUpTo("buffering done"),
+              ElementsAre("playing", "paused", "buffering done"));
   control.Play();
   events.TakeUpTo("ended");
 
