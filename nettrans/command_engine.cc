@@ -41,9 +41,14 @@ void CommandEngine::Stop() {
   thread_.Stop();
 }
 
+bool CommandEngine::IsRunning() {
+  std::lock_guard hold(mutex_);
+  return running_ && !stop_.IsSignaled();
+}
+
 bool CommandEngine::Enqueue(std::shared_ptr<CommandPackage> package) {
   std::lock_guard hold(mutex_);
-  if (!running_) return false;
+  if (!running_ || stop_.IsSignaled()) return false;
   if (package->timeoutMs == -1) package->timeoutMs = default_timeout_;
   package->startTime = base::TimeTicks::Now();
   const uint64_t serial = package->serial;
@@ -142,19 +147,13 @@ bool CommandEngine::CheckTimeout(CommandPackage* package) {
 }
 
 void CommandEngine::RunAttempt(CommandPackage* package) {
-  CommandAttempt& attempt = package->attempt;
-  if (attempt.state == CommandAttempt::kResolving || attempt.state == CommandAttempt::kSent) {
-    if (package->plan.IsAttemptExpired(attempt.timeoutMs)) {
-      attempt.state = CommandAttempt::kOver;
-    } else if (attempt.state == CommandAttempt::kSent || !ResolveAttemptAddress(package)) {
-      return;
-    } else if (package->responseCode >= 0) {
-      return SendPackage(package);
-    } else {
-      attempt.state = CommandAttempt::kOver;
-    }
+  const CommandAttempt& attempt = package->attempt;
+  if (attempt.state != CommandAttempt::kNotSent &&
+      !package->plan.IsAttemptExpired(attempt.timeoutMs)) {
+    if (attempt.state == CommandAttempt::kSent || !ResolveAttemptAddress(package)) return;
+    if (package->responseCode >= 0) return SendPackage(package);
   }
-  if (package->plan.PopNext(&attempt)) {
+  if (package->plan.PopNext(&package->attempt)) {
     SendPackage(package);
   } else {
     package->errorCode = NetworkError::kTimedOut;

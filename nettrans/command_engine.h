@@ -36,6 +36,7 @@ class CommandEngine {
   // don't run.
   void RequestStop();
   void Stop();
+  bool IsRunning();
 
   // A package under a serial that is pending takes its place. False, with nothing
   // done, while the engine isn't running.

@@ -23,7 +23,7 @@ enum SendType : uint32_t {
 inline bool IsHttp(uint32_t send_type) { return send_type >> 24 == kByHttp >> 24; }
 
 struct CommandAttempt {
-  enum State { kNotSent, kResolving, kSent, kOver };
+  enum State { kNotSent, kResolving, kSent };
 
   int32_t group = 0;  // of the server, within its service
   uint32_t sendType = 0;

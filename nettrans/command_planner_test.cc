@@ -71,7 +71,8 @@ TEST_F(CommandPlannerTest, FollowsOnlyListedServersForCommand35) {
   Serve(35);
   planner_.OnCommand35({zenmo::StringToSockAddr("6.6.6.6"), 66});
   EXPECT_EQ(planner_.GetServersForCommand(0, 35)[0].host, "1.1.1.1");
-  servers_.SetServiceLists(OneService(23, {{{"1.1.1.1", "", 10, 0, 0}, {"2.2.2.2", "", 20, 0, 0}}}));
+  servers_.SetServiceLists(
+      OneService(23, {{{"1.1.1.1", "", 10, 0, 0}, {"2.2.2.2", "", 20, 0, 0}}}));
   planner_.OnCommand35({zenmo::StringToSockAddr("2.2.2.2"), 22});
   const ServerEntry first = planner_.GetServersForCommand(0, 35)[0];
   EXPECT_EQ(first.host, "2.2.2.2");

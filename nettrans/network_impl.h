@@ -6,7 +6,6 @@
 #include <memory>
 #include <mutex>
 #include <optional>
-#include <span>
 #include <string>
 
 #include "common/log_file.h"
@@ -15,6 +14,7 @@
 #include "nettrans/command_engine.h"
 #include "nettrans/command_planner.h"
 #include "nettrans/command_poster.h"
+#include "nettrans/command_sender.h"
 #include "nettrans/include/network_config.h"
 #include "nettrans/message_observers.h"
 #include "nettrans/serial_source.h"
@@ -26,8 +26,6 @@ namespace zenmo_network::detail {
 // in this library use the object directly.
 class NetworkImpl {
  public:
-  using Bytes = std::span<const uint8_t>;
-
   explicit NetworkImpl(int32_t client_version);
   ~NetworkImpl();
 
@@ -44,16 +42,6 @@ class NetworkImpl {
   void Stop();
   bool is_started() const { return started_; }
 
-  zenmo::NetworkError SendCommandAndWait(int32_t filter_id, int32_t command_id, Bytes data,
-                                         void* reply, int32_t* reply_length, int32_t timeout_ms);
-  zenmo::NetworkError SendCommand(int32_t filter_id, int32_t command_id, uint64_t serial,
-                                  Bytes data, int32_t timeout_ms, CommandCompletion completion);
-  zenmo::NetworkError SendCommandWithSerial(int32_t filter_id, int32_t command_id, Bytes data,
-                                            uint64_t serial, int32_t timeout_ms,
-                                            int32_t attempt_index);
-  zenmo::NetworkError SendCommandToAddress(zenmo::SocketAddress address, int32_t command_id,
-                                           Bytes data, uint64_t serial, int32_t timeout_ms);
-
   void MarkStartTime();
   base::TimeTicks start_time() const { return last_receive_time_; }
   bool is_start_time_marked() const { return start_marked_; }
@@ -69,6 +57,7 @@ class NetworkImpl {
   Servers& servers() { return servers_; }
   const CommandPlanner& planner() const { return planner_; }
   CommandPoster& poster() { return poster_; }
+  CommandSender& sender() { return sender_; }
   CommandEngine& engine() { return engine_; }
   MessageObservers& observers() { return observers_; }
   AsyncDns& dns() { return dns_; }
@@ -90,13 +79,6 @@ class NetworkImpl {
 
   // On the thread that received the message.
   void OnReceive(RecvPackage message);
-
-  std::shared_ptr<CommandPackage> NewPackage(int32_t filter_id, int32_t command_id, Bytes data,
-                                             uint64_t serial, int32_t timeout_ms) const;
-  void PlanAllAttempts(CommandPackage* package) const;
-  // Without an attempt the package ends at once.
-  zenmo::NetworkError SendOnce(std::shared_ptr<CommandPackage> package,
-                               const CommandAttempt* attempt);
 
   mutable std::mutex config_mutex_;
   NetworkConfig config_;
@@ -124,6 +106,7 @@ class NetworkImpl {
   CommandPoster poster_{&udp_, &planner_, &serials_};
   AsyncDns dns_;
   CommandEngine engine_{&udp_, &dns_, &servers_};
+  CommandSender sender_{&engine_, &planner_, &poster_, &serials_};
   base::Thread start_thread_{"NetworkStart"};
 };
 

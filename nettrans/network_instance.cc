@@ -69,30 +69,30 @@ NetworkError NetworkInstance::ResolveHost(const std::string& host, ResolveComple
 NetworkError NetworkInstance::SendCommandAndWait(int32_t filter_id, int32_t command_id,
                                                  const void* data, int32_t length, void* reply,
                                                  int32_t* reply_length, int32_t timeout_ms) {
-  return impl_->SendCommandAndWait(filter_id, command_id, Bytes(data, length), reply, reply_length,
-                                   timeout_ms);
+  return impl_->sender().SendCommandAndWait(filter_id, command_id, Bytes(data, length), reply,
+                                            reply_length, timeout_ms);
 }
 
 NetworkError NetworkInstance::SendCommand(int32_t filter_id, int32_t command_id, uint64_t serial,
                                           const void* data, int32_t length, int32_t timeout_ms,
                                           CommandCompletion completion) {
-  return impl_->SendCommand(filter_id, command_id, serial, Bytes(data, length), timeout_ms,
-                            std::move(completion));
+  return impl_->sender().SendCommand(filter_id, command_id, serial, Bytes(data, length), timeout_ms,
+                                     std::move(completion));
 }
 
 NetworkError NetworkInstance::SendCommandWithSerial(int32_t filter_id, int32_t command_id,
                                                     const void* data, int32_t length,
                                                     uint64_t serial, int32_t timeout_ms,
                                                     int32_t attempt_index) {
-  return impl_->SendCommandWithSerial(filter_id, command_id, Bytes(data, length), serial,
-                                      timeout_ms, attempt_index);
+  return impl_->sender().SendCommandWithSerial(filter_id, command_id, Bytes(data, length), serial,
+                                               timeout_ms, attempt_index);
 }
 
 NetworkError NetworkInstance::SendCommandToAddress(uint32_t ip, uint16_t port, int32_t command_id,
                                                    const void* data, int32_t length,
                                                    uint64_t serial, int32_t timeout_ms, int32_t) {
-  return impl_->SendCommandToAddress({ip, port}, command_id, Bytes(data, length), serial,
-                                     timeout_ms);
+  return impl_->sender().SendCommandToAddress({ip, port}, command_id, Bytes(data, length), serial,
+                                              timeout_ms);
 }
 
 void NetworkInstance::CancelCommand(uint64_t serial) { impl_->engine().Cancel(serial); }

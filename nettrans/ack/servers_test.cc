@@ -72,8 +72,8 @@ TEST(Servers, OfferWhatWorkedFirstAndWhatFailedLast) {
 TEST(Servers, OfferPlannedAddressesBeforeTheHostAndGatewaysBehind) {
   ServiceLists lists = OneService(kDisasterRecoveryService, {{{"gate", "", 0, 80, 443}}});
   lists[kDisasterRecoveryService].domains = {{"host", "x"}};
-  lists[kDomainPriorityService].domainPlans["host"] = {{{"p1", "host", 0, 80, 0}, {"p2", "host", 0, 80, 0}},
-                                                       {{"backup", "host", 0, 80, 0}}};
+  lists[kDomainPriorityService].domainPlans["host"] = {
+      {{"p1", "host", 0, 80, 0}, {"p2", "host", 0, 80, 0}}, {{"backup", "host", 0, 80, 0}}};
   Servers servers;
   servers.SetServiceLists(lists);
   const std::vector<ServerEntry> answers = servers.ResolveUrlHost("host", 80, 0);
@@ -111,34 +111,38 @@ TEST(ServersCache, IsTheseBytesWhenItIsEmpty) {
   EXPECT_FALSE(requester.SaveCache());
 }
 
-std::string Service(const std::string& members) { return "{\"serverid\":8," + members + "}"; }
-
-constexpr char kServer[] =
-    R"({"host":"a","http_port":"81","https_port":0,"udp_port":"70"})";
+// JSON in which "$" stands for a server.
+std::string WithServers(std::string text) {
+  const std::string server = R"({"host":"a","http_port":"81","https_port":0,"udp_port":"70"})";
+  for (size_t at; (at = text.find('$')) != text.npos;) text.replace(at, 1, server);
+  return text;
+}
 
 TEST(ServersCache, DropsNoMoreThanWhatIsMalformed) {
-  const std::string server = kServer;
-  const std::string good = "{\"address\":[" + server + "]}";
   const struct {
     const char* what;
-    std::string data;
+    const char* data;
     std::vector<size_t> groups;  // the sizes of service 8's groups
     bool present;
   } cases[] = {
-      {"whole", "[" + Service("\"list\":[" + good + "]") + "]", {1}, true},
+      {"whole", R"([{"serverid":8,"list":[{"address":[$,$]}]}])", {2}, true},
       {"an id in text", R"([{"serverid":"8","list":[]}])", {}, true},
       {"an id that is no number", R"([{"serverid":"8a","list":[]}])", {}, false},
-      {"a server without a port", "[" + Service(R"("list":[{"address":[{"host":"a"},)" + server + "]}]") + "]", {1}, true},
-      {"a group without servers keeps its place", "[" + Service("\"list\":[{}," + good + "]") + "]", {0, 1}, true},
-      {"an address that is no list", "[" + Service("\"list\":[{\"address\":1}," + good + "]") + "]", {1}, true},
-      {"a list that is none", "[" + Service("\"list\":1") + "]", {}, false},
-      {"no list", "[" + Service("\"version\":1") + "]", {}, true},
-      {"an element that is no service", "[7," + Service("\"list\":[" + good + "]") + "]", {1}, true},
-      {"the later of two", "[" + Service("\"list\":[]") + "," + Service("\"list\":[" + good + "]") + "]", {1}, true},
+      {"a server without a port",
+       R"([{"serverid":8,"list":[{"address":[{"host":"a"},$]}]}])", {1}, true},
+      {"a group without servers keeps its place",
+       R"([{"serverid":8,"list":[{},{"address":[$]}]}])", {0, 1}, true},
+      {"an address that is no list",
+       R"([{"serverid":8,"list":[{"address":1},{"address":[$]}]}])", {1}, true},
+      {"a list that is none", R"([{"serverid":8,"list":1}])", {}, false},
+      {"no list", R"([{"serverid":8}])", {}, true},
+      {"an element that is no service", R"([7,{"serverid":8,"list":[]}])", {}, true},
+      {"the later of two",
+       R"([{"serverid":8},{"serverid":8,"list":[{"address":[$]}]}])", {1}, true},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
-    const auto data = base::JSONReader::Read(c.data);
+    const auto data = base::JSONReader::Read(WithServers(c.data));
     ASSERT_TRUE(data);
     ServiceLists lists;
     uint32_t interval = 600;
@@ -151,13 +155,15 @@ TEST(ServersCache, DropsNoMoreThanWhatIsMalformed) {
 }
 
 TEST(ServersCache, ReadsTheServicesThatHaveARoleOfTheirOwn) {
-  const std::string server = kServer;
-  const auto data = base::JSONReader::Read(
-      R"([{"serverid":10000,"duration":4000000000},)"
-      R"({"serverid":999,"domains":[{"url":"u","url_alias":"v"}]},)"
-      R"({"serverid":10002,"list":[{"domain":""},)"
-      R"({"domain":"d","address":[)" + server + R"(],"backup_address":[[],[)" + server + R"(]]},)"
-      R"({"domain":"d"},{"domain":"e","address":1},{"domain":"f"}]}])");
+  const auto data = base::JSONReader::Read(WithServers(R"([
+      {"serverid":10000,"duration":4000000000},
+      {"serverid":999,"domains":[{"url":"u","url_alias":"v"}]},
+      {"serverid":10002,"list":[
+          {"domain":""},
+          {"domain":"d","address":[$],"backup_address":[[],[$]]},
+          {"domain":"d"},
+          {"domain":"e","address":1},
+          {"domain":"f"}]}])"));
   ServiceLists lists;
   uint32_t interval = 600;
   ASSERT_TRUE(ParseAckJsonData(*data, &lists, &interval));
@@ -182,9 +188,8 @@ TEST(ServersCache, ReadsTheServicesThatHaveARoleOfTheirOwn) {
 }
 
 TEST(ServersCache, LetsADeveloperReplaceLists) {
-  const std::string server = kServer;
-  const std::string lists = "\"data\":[" + Service("\"list\":[{\"address\":[" + server + "," +
-                                                   server + "]}]") + "]";
+  const std::string lists =
+      WithServers(R"("data":[{"serverid":8,"list":[{"address":[$,$]}]}])");
   const struct {
     const char* what;
     std::string text;

@@ -144,6 +144,16 @@ TEST(NetworkObject, SendsThroughASocks5Proxy) {
   EXPECT_EQ(proxy.relayed(), 2);
 }
 
+TEST(NetworkObject, StopsWhileItsProxyKeepsItWaiting) {
+  Socks5Proxy proxy({.silent = true});
+  NetworkHost host("silent_proxy", {});
+  host.network->SetProxy({1, L"127.0.0.1", proxy.address().port, L"", L"", L""});
+  host.Start();
+  const base::TimeTicks begun = base::TimeTicks::Now();
+  host.network->Stop();
+  EXPECT_LT((base::TimeTicks::Now() - begun).InSecondsF(), 1);
+}
+
 TEST(NetworkObject, PassesLibcurlOn) {
   CURL* handle = Find<decltype(CurlEasyInit)>("CurlEasyInit")();
   ASSERT_NE(handle, nullptr);
