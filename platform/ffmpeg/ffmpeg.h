@@ -1,0 +1,123 @@
+// FFmpeg's objects as handles that free themselves, its errors as text, and
+// demuxers that read a byte stream.
+//
+//   ffmpeg::IoContext io = ffmpeg::ReadFrom(stream);
+//   ffmpeg::Demuxer demuxer = ffmpeg::OpenDemuxer(io.get(), "flac,ogg");
+//   ffmpeg::Packet packet(av_packet_alloc());
+//   while (av_read_frame(demuxer.get(), packet.get()) == 0) ...
+#pragma once
+
+extern "C" {
+#include <libavcodec/avcodec.h>
+#include <libavformat/avformat.h>
+#include <libswresample/swresample.h>
+}
+
+#include <algorithm>
+#include <memory>
+#include <string>
+
+namespace ffmpeg {
+
+template <auto free>
+struct Free {
+  template <class T>
+  void operator()(T* object) const {
+    free(&object);
+  }
+};
+
+struct FreeIoContext {
+  void operator()(AVIOContext* io) const {
+    av_freep(&io->buffer);  // what it still holds is not written
+    avio_context_free(&io);
+  }
+};
+
+struct FreeMuxer {
+  void operator()(AVFormatContext* muxer) const { avformat_free_context(muxer); }
+};
+
+using Packet = std::unique_ptr<AVPacket, Free<av_packet_free>>;
+using Frame = std::unique_ptr<AVFrame, Free<av_frame_free>>;
+using Codec = std::unique_ptr<AVCodecContext, Free<avcodec_free_context>>;
+using Parameters = std::unique_ptr<AVCodecParameters, Free<avcodec_parameters_free>>;
+using Resampler = std::unique_ptr<SwrContext, Free<swr_free>>;
+using IoContext = std::unique_ptr<AVIOContext, FreeIoContext>;
+// Both leave their IoContext to its own handle, which outlives them.
+using Demuxer = std::unique_ptr<AVFormatContext, Free<avformat_close_input>>;
+using Muxer = std::unique_ptr<AVFormatContext, FreeMuxer>;
+
+// Options and tags.
+class Dictionary {
+ public:
+  Dictionary() = default;
+  Dictionary(const Dictionary&) = delete;
+  Dictionary& operator=(const Dictionary&) = delete;
+  ~Dictionary() { av_dict_free(&entries_); }
+
+  void Set(const char* key, const char* value) { av_dict_set(&entries_, key, value, 0); }
+  // For functions that take entries out, or put some in.
+  AVDictionary** get() { return &entries_; }
+
+ private:
+  AVDictionary* entries_ = nullptr;
+};
+
+inline std::string ErrorText(int error) {
+  char text[AV_ERROR_MAX_STRING_SIZE] = {};
+  av_strerror(error, text, sizeof(text));
+  return text;
+}
+
+inline constexpr int kIoBufferSize = 32 * 1024;
+
+// Reads a stream that has the operations of the player core's ISourceStream. The
+// stream outlives the context. Whatever a read answers, the count tells what came.
+template <class Stream>
+IoContext ReadFrom(Stream* stream) {
+  auto read = [](void* opaque, uint8_t* buffer, int size) {
+    auto* stream = static_cast<Stream*>(opaque);
+    uint32_t count = 0;
+    const auto result = stream->Read(buffer, static_cast<uint32_t>(size), &count);
+    if (count > 0) return static_cast<int>(std::min<uint32_t>(count, size));
+    bool at_end = false;
+    if (result < 0 && (stream->IsEOF(&at_end) < 0 || !at_end)) return AVERROR(EIO);
+    return AVERROR_EOF;
+  };
+  auto seek = [](void* opaque, int64_t offset, int whence) -> int64_t {
+    auto* stream = static_cast<Stream*>(opaque);
+    int64_t base = 0;
+    switch (whence & ~AVSEEK_FORCE) {
+      case AVSEEK_SIZE: return stream->GetSize(&base) < 0 ? AVERROR(ENOSYS) : base;
+      case SEEK_SET: break;
+      case SEEK_CUR: if (stream->GetPosition(&base) < 0) return AVERROR(EIO); break;
+      case SEEK_END: if (stream->GetSize(&base) < 0) return AVERROR(EIO); break;
+      default: return AVERROR(EINVAL);
+    }
+    int64_t target = 0;
+    if (__builtin_add_overflow(base, offset, &target) || target < 0) return AVERROR(EINVAL);
+    return stream->Seek(target) < 0 ? AVERROR(EIO) : target;
+  };
+  auto* buffer = static_cast<uint8_t*>(av_malloc(kIoBufferSize));
+  return IoContext(avio_alloc_context(buffer, kIoBufferSize, 0, stream, read, nullptr, seek));
+}
+
+// Null when the data is in none of the formats, which are named as libavformat
+// does and separated by commas. `options`, which may be null, are the demuxer's.
+// Nothing else is opened, whatever files or addresses the data names.
+inline Demuxer OpenDemuxer(AVIOContext* io, const char* formats, Dictionary* options = nullptr) {
+  AVFormatContext* context = avformat_alloc_context();
+  if (!context) return nullptr;
+  context->pb = io;
+  context->format_whitelist = av_strdup(formats);
+  context->io_open = [](AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) {
+    return AVERROR(EPERM);
+  };
+  // It frees the context when it fails.
+  const int result =
+      avformat_open_input(&context, nullptr, nullptr, options ? options->get() : nullptr);
+  return Demuxer(result < 0 ? nullptr : context);
+}
+
+}  // namespace ffmpeg
