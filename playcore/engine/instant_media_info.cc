@@ -89,8 +89,9 @@ ZENMO_EXPORT bool GetInstantMediaInfo(ISourceStream* stream, int64_t* duration, 
   using namespace playcore;
   if (!stream) return false;
   GUID subtype{};
-  const MediaInfoTargets targets = {duration,    bit_rate,  &subtype,    track_count,    data_offset,
-                                    data_size,   sample_rate, channels,  bits_per_sample};
+  const MediaInfoTargets targets = {duration,    bit_rate,  &subtype,
+                                    track_count, data_offset, data_size,
+                                    sample_rate, channels,  bits_per_sample};
   try {
     if (!ProbeMediaInfo(stream, true, kContainers, targets) &&
         !ProbeMediaInfo(stream, false, kContainers, targets)) {

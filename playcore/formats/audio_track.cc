@@ -29,8 +29,7 @@ void AppendToFormat(MediaType* type, Bytes bytes) {
 MediaType BaseType(const AudioTrack& track) {
   MediaType type;
   type.major_type = MEDIATYPE_Audio;
-  type.subtype =
-      track.subtype != GUID_NULL ? track.subtype : SubtypeOfTag(static_cast<uint32_t>(track.format_tag));
+  type.subtype = track.subtype != GUID_NULL ? track.subtype : SubtypeOfTag(track.format_tag);
   type.format_type = FORMAT_WaveFormatEx;
   type.sample_size = 256000;
   auto* wave = type.AllocateFormat<WAVEFORMATEX>();

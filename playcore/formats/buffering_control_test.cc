@@ -128,7 +128,8 @@ class Player : public base_classes_port::BaseFilter {
 
  private:
   struct Pin : base_classes_port::RenderedInputPin {
-    explicit Pin(Player* player) : RenderedInputPin(player, &player->lock_, nullptr), player(player) {}
+    explicit Pin(Player* player)
+        : RenderedInputPin(player, &player->lock_, nullptr), player(player) {}
     HRESULT CheckMediaType(const MediaType*) override { return S_OK; }
     HRESULT Receive(IMediaSample* sample) override {
       player->state.WaitFor([](const State& state) { return !state.holding; });

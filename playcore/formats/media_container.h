@@ -34,7 +34,8 @@ class MediaContainer {
   virtual bool Open() = 0;
   // Appends the tracks that are to be played.
   virtual bool GetTracks(std::vector<scoped_refptr<Track>>& tracks) = 0;
-  // Before each demultiplexing run. Nobody looks at the answer.
+  // Before the first seek, and once more if that was cut short. Nobody looks at
+  // the answer.
   virtual bool Prepare() = 0;
   virtual bool ReadNext(PacketList& packets) { return ReadPacket(packets); }
   // Times in units of 100 ns. `actual`, which may be null, is the time that the

@@ -67,7 +67,9 @@ bool MPEG123Container::Open() {
   buffering_ = zenmo::Query<ISourceStreamBuffering>(stream);
   data_start_ = FindEndOfJunk(stream.get());
   // A stream may learn its size with the first bytes that arrive.
-  if (data_end_ == 0 || data_end_ == kUnknown) data_end_ = std::max<int64_t>(SizeOf(stream.get()), 0);
+  if (data_end_ == 0 || data_end_ == kUnknown) {
+    data_end_ = std::max<int64_t>(SizeOf(stream.get()), 0);
+  }
   if (FAILED(stream->Seek(data_start_))) return false;
   if (strictStart && !StartsWithHeader()) return false;
   if (!CollectFirstFrames() || !DropInfoFrame()) return false;

@@ -137,7 +137,8 @@ TEST(MPEG123Container, DropsTheFrameOfInformation) {
     EXPECT_EQ(file.ReadAll().size(), 7u);
   }
   // In a mono file the tag stands elsewhere.
-  EXPECT_EQ(Opened(SilentFrames("\xFF\xFB\x90\xC4", 8).replace(36, 4, "Info")).container.GetDataOffset(), 0);
+  Opened mono(SilentFrames("\xFF\xFB\x90\xC4", 8).replace(36, 4, "Info"));
+  EXPECT_EQ(mono.container.GetDataOffset(), 0);
 }
 
 TEST(MPEG123Container, HandsJunkOnWithTheFrameBehindIt) {

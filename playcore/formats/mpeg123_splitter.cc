@@ -5,7 +5,10 @@
 namespace playcore {
 
 MPEG123Splitter::MPEG123Splitter(IUnknown* outer, HRESULT* result)
-    : StreamSplitter({"MPEG123Splitter", "MPEG OutputPin", GUID_NULL, MakeContainer<MPEG123Container>},
+    : StreamSplitter({.filter_name = "MPEG123Splitter",
+                      .pin_name = "MPEG OutputPin",
+                      .clsid = GUID_NULL,
+                      .make_container = MakeContainer<MPEG123Container>},
                      outer, result) {}
 
 zenmo::Unknown* MPEG123Splitter::CreateInstance(IUnknown* outer, HRESULT* result) {

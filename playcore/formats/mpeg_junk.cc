@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <span>
 #include <string_view>
 
 #include "playcore/formats/stream_reader.h"
@@ -38,9 +39,9 @@ int64_t EndOfQmciHeader(ISourceStream* stream, int64_t from) {
 int64_t EndOfResultLine(ISourceStream* stream, int64_t from) {
   constexpr std::string_view kLine = "<RESULT>0</RESULT>\r\n";
   char line[kLine.size()];
-  if (!ReadAt(stream, from, line, sizeof(line)) || kLine.compare(0, kLine.size(), line, sizeof(line)))
-    return from;
-  return from + kLine.size();
+  const bool found =
+      ReadAt(stream, from, line, sizeof(line)) && kLine == std::string_view(line, sizeof(line));
+  return found ? from + kLine.size() : from;
 }
 
 int64_t EndOfZeros(ISourceStream* stream, int64_t from) {
@@ -50,10 +51,10 @@ int64_t EndOfZeros(ISourceStream* stream, int64_t from) {
   do {
     uint8_t block[4096];
     ReadExact(stream, block, sizeof(block), &count);
-    const uint8_t* const end = block + count;
-    const uint8_t* const other = std::find_if<const uint8_t*>(block, end, [](int byte) { return byte != 0; });
-    at += other - block;
-    if (other != end) return at;
+    const std::span<const uint8_t> bytes(block, count);
+    const auto other = std::ranges::find_if(bytes, [](uint8_t byte) { return byte != 0; });
+    at += other - bytes.begin();
+    if (other != bytes.end()) return at;
   } while (count > 0);
   return from;
 }

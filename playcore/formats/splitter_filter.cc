@@ -4,6 +4,7 @@
 #include <chrono>
 #include <limits>
 #include <thread>
+#include <utility>
 
 #include "playcore/common/structured_exception.h"
 #include "playcore/include/player_settings.h"
@@ -76,6 +77,7 @@ HRESULT BaseSplitter::OnInputCompleteConnect() {
   result = CreateOutputPins();
   if (FAILED(result)) return result;
   IncrementPinVersion();
+  prepared_ = false;
   duration_ = container_->durationKnown ? container_->duration.load() : kUnknownDuration;
   segment_start_ = 0;
   current_position_ = 0;
@@ -146,11 +148,10 @@ HRESULT BaseSplitter::StopAllPins() {
 
 // The marks of buffering follow the first stream that is played.
 void BaseSplitter::ChooseReferenceStream() {
-  for (auto& [stream, pin] : output_pins_) {
-    if (!pin->IsConnected()) continue;
-    set_reference_stream(stream);
-    return;
-  }
+  auto played = std::ranges::find_if(output_pins_,
+                                     [](const auto& entry) { return entry.second->IsConnected(); });
+  if (played == output_pins_.end()) played = output_pins_.begin();
+  if (played != output_pins_.end()) set_reference_stream(played->first);
 }
 
 // ---- Seeks
@@ -226,26 +227,29 @@ void BaseSplitter::StartDemuxing(const Flag& flag) {
   if (flag->is_cancelled()) return;
   const int64_t position = segment_start_;
   set_seeking(true);
-  const bool ready = Reposition(position, true);
+  const bool ready = Reposition(position, flag);
   set_seeking(false);
   BeginSegment(ready, position, flag);
 }
 
 void BaseSplitter::SeekPrivate(int64_t position, const Flag& flag) {
-  const bool ready = Reposition(position, false);
+  const bool ready = Reposition(position, flag);
   WaitForPinFlushes();
   EndFlushAll();
   BeginSegment(ready, position, flag);
 }
 
-bool BaseSplitter::Reposition(int64_t position, bool first) {
+bool BaseSplitter::Reposition(int64_t position, const Flag& flag) {
   segment_start_ = position;
   Reset();
   if (buffering_) buffering_->SetListener(this);
   saved_.clear();
   if (!container_) return false;
   try {
-    if (first) container_->Prepare();
+    if (!prepared_) {
+      container_->Prepare();
+      prepared_ = !flag->is_cancelled();  // else its reads were cut short
+    }
     if (!container_->Seek(position, nullptr)) return false;
     PreBuffer();
     return true;
@@ -312,10 +316,11 @@ bool BaseSplitter::ReadAndDeliver(const Flag& flag) {
     return false;
   }
   for (auto& packet : packets) {
-    // Where the delivery thread has it, it isn't ours to look at.
+    if (packet->start == MediaPacket::kNoTime) continue;
+    // Once the delivery thread has it, it isn't ours to look at.
     const bool is_reference = packet->stream_number == reference_stream();
     const int64_t stop = packet->stop - segment_start_;
-    if (packet->start != MediaPacket::kNoTime && !RoutePacket(std::move(packet), flag)) return false;
+    if (!RoutePacket(std::move(packet), flag)) return false;
     if (saved && is_reference) UpdateConsumedTime(stop);
   }
   return true;
@@ -371,14 +376,13 @@ HRESULT BaseSplitter::PushRange(int64_t start, int64_t stop) {
   if (FAILED(result)) return result;
   for (auto& [stream, pin] : output_pins_) {
     result = pin->DeliverBeginFlush();
+    if (SUCCEEDED(result)) result = pin->DeliverEndFlush();
     if (FAILED(result)) return result;
   }
+  if (!std::exchange(prepared_, true)) container_->Prepare();
   int64_t actual = 0;
   if (!container_->Seek(std::max<int64_t>(start, 0), &actual)) return E_FAIL;
-  for (auto& [stream, pin] : output_pins_) {
-    pin->DeliverEndFlush();
-    pin->DeliverNewSegment(actual, stop, 1.0);
-  }
+  for (auto& [stream, pin] : output_pins_) pin->DeliverNewSegment(actual, stop, 1.0);
 
   int64_t reached = std::numeric_limits<int64_t>::min();
   PacketList packets;
@@ -402,32 +406,6 @@ HRESULT BaseSplitter::PushPacket(MediaPacket* packet, int64_t segment_start) {
     packet->stop -= segment_start;
   }
   return pin->second->DeliverPacketNow(packet);
-}
-
-// ---- The input pin
-
-BaseSplitterInputPin::BaseSplitterInputPin(BaseSplitter* splitter, base::Lock* lock,
-                                           HRESULT* result)
-    : BasePin("BaseSplitterInputPin", splitter, lock, result, L"", PinDirection::kInput),
-      splitter_(splitter) {}
-
-HRESULT BaseSplitterInputPin::CheckConnect(IPin* partner) {
-  const HRESULT result = BasePin::CheckConnect(partner);
-  if (FAILED(result)) return result;
-  return zenmo::Query<IAsyncReader>(partner) ? S_OK : E_NOINTERFACE;
-}
-
-HRESULT BaseSplitterInputPin::CompleteConnect(IPin* partner) {
-  reader_ = zenmo::Query<IAsyncReader>(partner);
-  const HRESULT result = reader_ ? splitter_->OnInputCompleteConnect() : E_NOINTERFACE;
-  if (FAILED(result)) reader_ = nullptr;
-  return result;
-}
-
-HRESULT BaseSplitterInputPin::BreakConnect() {
-  splitter_->OnInputBreakConnect();
-  reader_ = nullptr;
-  return S_OK;
 }
 
 }  // namespace playcore

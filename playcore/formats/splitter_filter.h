@@ -12,29 +12,10 @@
 #include "playcore/formats/media_container.h"
 #include "playcore/formats/media_seeking.h"
 #include "playcore/formats/splitter_faces.h"
+#include "playcore/formats/splitter_input_pin.h"
 #include "playcore/formats/splitter_output_pin.h"
 
 namespace playcore {
-
-// Takes bytes from a pin that answers IAsyncReader.
-class BaseSplitterInputPin : public base_classes_port::BasePin {
- public:
-  BaseSplitterInputPin(BaseSplitter* splitter, base::Lock* lock, HRESULT* result);
-
-  // Null while unconnected.
-  IAsyncReader* reader() const { return reader_.get(); }
-
-  HRESULT CheckMediaType(const MediaType* type) override { return S_OK; }
-  HRESULT CheckConnect(IPin* partner) override;
-  HRESULT CompleteConnect(IPin* partner) override;
-  HRESULT BreakConnect() override;
-  HRESULT BeginFlush() override { return E_NOTIMPL; }
-  HRESULT EndFlush() override { return E_NOTIMPL; }
-
- private:
-  BaseSplitter* const splitter_;
-  scoped_refptr<IAsyncReader> reader_;
-};
 
 // Made before the filter that uses it.
 struct LockHolder {
@@ -118,7 +99,7 @@ class BaseSplitter
   void SeekPrivate(int64_t position, const Flag& flag);
   void DemuxLoop(const Flag& flag);
 
-  bool Reposition(int64_t position, bool first);
+  bool Reposition(int64_t position, const Flag& flag);
   void PreBuffer();
   void BeginSegment(bool ready, int64_t start, const Flag& flag);
   bool IsOutputFull();
@@ -153,7 +134,10 @@ class BaseSplitter
   base::Lock thread_lock_;  // for starting, stopping and seeking
   SETranslatedThread demux_thread_;
   bool sync_mode_ = false;
-  Flag flag_;         // of the latest run
+  Flag flag_;  // of the latest run
+
+  // For whoever reads.
+  bool prepared_ = false;
   PacketList saved_;  // read ahead after a seek
 };
 

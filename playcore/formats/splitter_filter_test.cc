@@ -369,6 +369,22 @@ TEST_F(SplitterTest, TellsTheFormatOfItsSound) {
   EXPECT_STREQ(name, "FA");
 }
 
+TEST_F(SplitterTest, TellsWhatItsSeekingCanDo) {
+  Build({1}, kSecond);
+  const struct {
+    DWORD asked;
+    HRESULT result;
+  } cases[] = {{0, S_OK}, {0x37, S_OK}, {0x3F, S_FALSE}, {0x40, E_FAIL}};
+  for (const auto& c : cases) {
+    DWORD capabilities = c.asked;
+    EXPECT_EQ(splitter->CheckCapabilities(&capabilities), c.result) << c.asked;
+  }
+  EXPECT_EQ(splitter->SetRate(0.0), E_INVALIDARG);
+  LONGLONG stop = 0;
+  EXPECT_EQ(splitter->GetStopPosition(&stop), S_OK);
+  EXPECT_EQ(stop, kSecond);
+}
+
 TEST_F(SplitterTest, RefusesWhatItsContainerRefuses) {
   CoCreateInstance(CLSID_FilterGraph, nullptr, IFilterGraph::kIid, graph.ReceiveVoid());
   control = zenmo::Query<IMediaControl>(graph);

@@ -71,7 +71,8 @@ TEST(AudioTrack, PutsTheVorbisHeadersIntoTheFormat) {
   EXPECT_EQ(std::string(laced[0].format.begin() + 28, laced[0].format.end()), "abbccc");
   EXPECT_EQ(laced.at(1).Format<VorbisFormat>()->bit_rate, -1);
 
-  const std::vector<MediaType> ogg = TypesOf("A_VORBIS/OGG", std::string("\x01\0a\x01\0b\x01\0c", 9));
+  const std::string counted("\x01\0a\x01\0b\x01\0c", 9);
+  const std::vector<MediaType> ogg = TypesOf("A_VORBIS/OGG", counted);
   EXPECT_EQ(ogg.at(0).Format<VorbisHeadersFormat>()->bit_rate, 128000u);
   EXPECT_EQ(ogg.at(1).Format<VorbisFormat>()->bit_rate, 128000);
 

@@ -94,7 +94,7 @@ TEST(WaveContainer, DeliversAllOfTheData) {
       {"size 0", Riff(format + "data" + std::string(4, 0) + data), 0},
       {"the largest size", Riff(format + "data" + std::string(4, '\xFF') + data), 0},
       {"cut off inside a frame", Riff(format + Chunk("data", data)).substr(0, 44 + 2 + 693'249), 4},
-      {"another chunk behind the data", Riff(format + Chunk("data", data) + Chunk("LIST", data)), 0},
+      {"a chunk behind the data", Riff(format + Chunk("data", data) + Chunk("LIST", data)), 0},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);

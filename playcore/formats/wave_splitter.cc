@@ -5,7 +5,10 @@
 namespace playcore {
 
 WaveSplitter::WaveSplitter(IUnknown* outer, HRESULT* result)
-    : StreamSplitter({"WaveSplitter", "WaveSplitterOutputPin", GUID_NULL, MakeContainer<WaveContainer>},
+    : StreamSplitter({.filter_name = "WaveSplitter",
+                      .pin_name = "WaveSplitterOutputPin",
+                      .clsid = GUID_NULL,
+                      .make_container = MakeContainer<WaveContainer>},
                      outer, result) {}
 
 zenmo::Unknown* WaveSplitter::CreateInstance(IUnknown* outer, HRESULT* result) {
