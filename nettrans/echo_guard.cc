@@ -4,13 +4,12 @@ namespace zenmo_network::detail {
 namespace {
 
 constexpr size_t kMostRemembered = 1024;
-constexpr base::TimeDelta kRemembered = base::TimeDelta::FromSeconds(1);
 
 }  // namespace
 
 bool EchoGuard::MayAnswer(zenmo::SocketAddress sender, const std::vector<uint8_t>& request) {
   const base::TimeTicks now = base::TimeTicks::Now();
-  std::erase_if(answered_, [&](const auto& entry) { return now - entry.second > kRemembered; });
+  std::erase_if(answered_, [&](const auto& entry) { return now - entry.second > memory_; });
   return answered_.size() < kMostRemembered &&
          answered_.try_emplace({sender, request}, now).second;
 }

@@ -14,11 +14,14 @@ namespace zenmo_network::detail {
 // One thread.
 class EchoGuard {
  public:
-  // False for what that sender has been answered within the last second, and
-  // while there are too many to remember.
+  explicit EchoGuard(base::TimeDelta memory = base::TimeDelta::FromSeconds(1)) : memory_(memory) {}
+
+  // False for what that sender has just been answered, and while there are too
+  // many to remember.
   bool MayAnswer(zenmo::SocketAddress sender, const std::vector<uint8_t>& request);
 
  private:
+  const base::TimeDelta memory_;
   std::map<std::pair<zenmo::SocketAddress, std::vector<uint8_t>>, base::TimeTicks> answered_;
 };
 

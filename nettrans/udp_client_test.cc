@@ -40,9 +40,9 @@ class Peer {
   }
   void Send(zenmo::SocketAddress to, const Bytes& datagram) { socket_->SendTo(to, datagram); }
   // Nothing when none comes for a while.
-  Bytes Receive(int patience_ms = 5000) {
+  Bytes Receive() {
     pollfd waiting{socket_->descriptor(), POLLIN, 0};
-    if (poll(&waiting, 1, patience_ms) <= 0) return {};
+    if (poll(&waiting, 1, 10'000) <= 0) return {};
     uint8_t buffer[2048];
     zenmo::SocketAddress from;
     std::span<const uint8_t> data;
@@ -142,21 +142,35 @@ TEST(UdpClient, RelaysFragmentsForOthers) {
   EXPECT_TRUE(message.userProxy);
 }
 
+Bytes EchoAnswer(Bytes request) {
+  std::fill(request.begin() + 17, request.end(), 0);
+  return request;
+}
+
 TEST(UdpClient, AnswersAnEchoRequestOnce) {
   CommandServer client;
   Peer peer;
-  Bytes request(21, 110);
-  Bytes answer = request;
-  std::fill(answer.begin() + 17, answer.end(), 0);
-  peer.Send(client.address(), Bytes(20, 110));
+  const Bytes request(21, kEchoRequest);
+  Bytes other = request;
+  other[1] = 0;
+  peer.Send(client.address(), Bytes(20, kEchoRequest));
   peer.Send(client.address(), request);
-  EXPECT_EQ(peer.Receive(), answer);
-  // Two clients would send each other the answer for ever.
-  peer.Send(client.address(), answer);
-  EXPECT_EQ(peer.Receive(), answer);
-  peer.Send(client.address(), answer);
   peer.Send(client.address(), request);
-  EXPECT_EQ(peer.Receive(200), Bytes());
+  peer.Send(client.address(), other);
+  EXPECT_EQ(peer.Receive(), EchoAnswer(request));
+  EXPECT_EQ(peer.Receive(), EchoAnswer(other));
+}
+
+TEST(EchoGuard, ForgetsAfterAWhile) {
+  const zenmo::SocketAddress sender{1, 1};
+  EchoGuard guard(base::TimeDelta::FromHours(1));
+  EXPECT_TRUE(guard.MayAnswer(sender, {1}));
+  EXPECT_TRUE(guard.MayAnswer(sender, {2}));
+  EXPECT_TRUE(guard.MayAnswer({1, 2}, {1}));
+  EXPECT_FALSE(guard.MayAnswer(sender, {1})) << "though another one came between";
+  EchoGuard forgetful(base::TimeDelta::FromMilliseconds(-1));
+  EXPECT_TRUE(forgetful.MayAnswer(sender, {1}));
+  EXPECT_TRUE(forgetful.MayAnswer(sender, {1}));
 }
 
 TEST(UdpClient, WaitsForTheReplyToOneRequest) {

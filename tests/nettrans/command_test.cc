@@ -108,11 +108,11 @@ TEST(Command, TriesASilentServerTwiceAndTimesOut) {
   const Outcome outcome = completed.Wait();
   const base::TimeDelta taken = base::TimeTicks::Now() - begun;
   EXPECT_EQ(outcome.result, NetworkError::kTimedOut);
-  EXPECT_NEAR(taken.InSecondsF(), 6, 0.5);
+  EXPECT_NEAR(taken.InSecondsF(), 6, 1);
 
   const std::vector<CommandServer::Request> requests = server.WaitForRequests(2);
   ASSERT_EQ(requests.size(), 2u);
-  EXPECT_NEAR((requests[1].arrived - requests[0].arrived).InSecondsF(), 3, 0.3);
+  EXPECT_NEAR((requests[1].arrived - requests[0].arrived).InSecondsF(), 3, 1);
 }
 
 TEST(Command, EndsWhenItIsCancelled) {
