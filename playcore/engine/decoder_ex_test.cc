@@ -159,6 +159,26 @@ TEST(DecoderEx, DecodesLayer1) {
   EXPECT_EQ(sound, std::string(100 * 384 * 4, 0));
 }
 
+// The connection has one format, whatever the file does later.
+TEST(DecoderEx, KeepsTheFormatWhenTheFileChangesIt) {
+  const std::string stereo = test::SilentFrames("\xFF\xFB\x90\x04", 50);
+  const struct {
+    const char* what;
+    const char* header;
+    double seconds;
+  } cases[] = {
+      {"mono", "\xFF\xFB\x90\xC4", 100 * 1152 / 44100.0},
+      {"48 kHz", "\xFF\xFB\x94\x04", 50 * 1152 / 44100.0 + 50 * 1152 / 48000.0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    scoped_refptr<IDecoderEx> decoder =
+        Open(test::WriteFile("change.mp3", stereo + test::SilentFrames(c.header, 50)));
+    ASSERT_TRUE(decoder);
+    EXPECT_NEAR(ReadAll(decoder.get()).size() / 176400.0, c.seconds, 0.06);
+  }
+}
+
 TEST(DecoderEx, EndsWhileTheGraphStillHasSound) {
   const std::string path = test::WriteFile(
       "long.wav", Riff(Chunk("fmt ", BytesOf(PcmFormat(2, 48000, 16))) +

@@ -43,7 +43,7 @@ bool WaveContainer::Open() {
 
 bool WaveContainer::FindChunk(const char* id, uint32_t* size) {
   int64_t position = PositionOf(stream.get());
-  bool maybe_padded = false;
+  bool maybe_padded = true;
   uint8_t header[8];
   while (position >= 0 && SUCCEEDED(stream->Seek(position)) &&
          ReadExact(stream.get(), header, sizeof(header)) == ReadResult::kComplete) {
