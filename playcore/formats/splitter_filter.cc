@@ -300,9 +300,10 @@ void BaseSplitter::DemuxLoop(const Flag& flag) {
 bool BaseSplitter::IsOutputFull() {
   const int64_t ahead = demuxed_time() - coordinator_.leader_time();
   if (ahead < kUnhurriedAhead) return false;
-  std::this_thread::sleep_for(std::chrono::milliseconds(1));
   const int64_t buffer = PlayerSettings::GetInstance()->GetBufferDuration().InMicroseconds() * 10;
-  return ahead > (IsRunning() ? buffer : buffer * 2 + 1);
+  const bool is_full = ahead > (IsRunning() ? buffer : buffer * 2 + 1);
+  std::this_thread::sleep_for(std::chrono::milliseconds(is_full ? 10 : 1));
+  return is_full;
 }
 
 // False at the end of the run.
