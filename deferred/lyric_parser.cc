@@ -18,6 +18,13 @@ namespace {
 // The durations of LRC lines come from the next line's start.
 constexpr int kLastLrcLineDuration = 10'000;
 
+// Blanks in front don't count, nor what follows the digits: " 500", "12ab".
+int NumberIn(std::wstring_view text) {
+  int number = 0;
+  base::StringToInt(base::TrimWhitespace(text), &number);
+  return number;
+}
+
 // Words follow each other and end with their line. One that doesn't gets no
 // duration, and one that comes too early begins where the word before it ends.
 void CorrectWordTimes(int line_duration, std::vector<LyricWord>* words) {
@@ -51,12 +58,9 @@ std::wstring WriteLine(const LyricLine& line) {
 void LyricTags::SetId(int lyric_id) { id = base::StringPrintf(L"$%08X", lyric_id); }
 
 int ParseIdTag(const std::wstring& text) {
+  if (text.find(L'$') == text.npos) return NumberIn(text);
   int id = 0;
-  if (text.find(L'$') == text.npos) {
-    base::StringToInt(text, &id);
-  } else {
-    base::HexStringToInt(base::TrimString(text, L"$"), &id);
-  }
+  base::HexStringToInt(base::TrimString(text, L"$"), &id);
   return id;
 }
 
@@ -119,8 +123,8 @@ void LyricParser::ApplyTag(std::wstring_view key, std::wstring_view value, bool 
   for (const auto& tag : texts) {
     if (tag.key == key) *tag.text = value;
   }
-  if (key == L"total") base::StringToInt(value, &tags_.total);
-  if (key == L"offset") base::StringToInt(value, &tags_.offset);
+  if (key == L"total") tags_.total = NumberIn(value);
+  if (key == L"offset") tags_.offset = NumberIn(value);
   if (key == L"language" && with_languages) {
     std::ranges::move(DecodeLanguageTag(value), std::back_inserter(language_entries_));
   }

@@ -61,7 +61,7 @@ TEST(LyricParser, WordsFollowEachOtherAndEndWithTheLine) {
 TEST(LyricParser, WritesWhatItRead) {
   LyricParser parser;
   ASSERT_TRUE(
-      Load("\xEF\xBB\xBF[TI:Song]\r\n[offset:-500]\r\n[total:12ab]\r\n[al:x]\r\nnoise\r\n\r\n"
+      Load("\xEF\xBB\xBF[TI:Song]\r\n[offset: -500]\r\n[total:12ab]\r\n[al:x]\r\nnoise\r\n\r\n"
            "[0,9]<0,9,5>歌\r\n[0,1][2,3]<0,1,0>twice",
            &parser));
   parser.tags().SetId(255);
@@ -158,7 +158,7 @@ TEST(LyricParser, Ids) {
   const struct {
     const wchar_t* text;
     int id;
-  } cases[] = {{L"$000004D2", 1234}, {L"$$ff$", 255}, {L"1234", 1234}, {L"12x", 12},
+  } cases[] = {{L"$000004D2", 1234}, {L"$$ff$", 255}, {L"1234", 1234}, {L" 12x", 12},
                {L"$FFFFFFFE", -2},   {L"", 0},        {L"$", 0},       {L"x", 0}};
   for (const auto& c : cases) EXPECT_EQ(ParseIdTag(c.text), c.id) << base::WideToUTF8(c.text);
 }
