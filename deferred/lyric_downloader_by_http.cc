@@ -6,6 +6,7 @@
 #include "deferred/lyric_parser.h"
 #include "deferred/network_response_helper.h"
 #include "deferred/query_string.h"
+#include "deferred/run_on.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/values.h"
@@ -44,11 +45,11 @@ std::string ParseDownloadReply(const std::string& body) {
 // Gives a finished file the first name that it can have; empty when there is
 // none.
 base::FilePath MoveTo(const base::FilePath& target, const base::FilePath& file) {
-  const std::wstring name = target.RemoveExtension().value();
+  const std::wstring name = target.BaseName().RemoveExtension().value();
   const std::wstring extension = target.Extension();
   for (int n = 0; n < kMostNames; ++n) {
     std::wstring number = n == 0 ? L"" : L"(" + std::to_wstring(n) + L")";
-    base::FilePath path(name + number + extension);
+    base::FilePath path = target.DirName().Append(name + number + extension);
     if (std::rename(file.AsUTF8().c_str(), path.AsUTF8().c_str()) == 0) return path;
   }
   return {};
@@ -105,14 +106,9 @@ void LyricDownloaderByHTTP::DownloadLyricSafeCallbackOnVector(int request_id, co
                                                               NetworkErrorType type,
                                                               const std::string& body) {
   if (pending_.closed()) return;
-  if (runner_->RunsTasksOnCurrentThread()) {
-    OnDownloadReply(request_id, lyric, target, type, body);
-  } else {
-    runner_->PostTask(
-        "lyric::internal::LyricDownloaderByHTTP::DownloadLyricSafeCallbackOnVector",
-        base::Bind(&LyricDownloaderByHTTP::DownloadLyricSafeCallbackOnVector,
-                   weak_factory_.GetWeakPtr(), request_id, lyric, target, type, body));
-  }
+  RunOn(runner_, "lyric::internal::LyricDownloaderByHTTP::DownloadLyricSafeCallbackOnVector",
+        base::Bind(&LyricDownloaderByHTTP::OnDownloadReply, weak_factory_.GetWeakPtr(), request_id,
+                   lyric, target, type, body));
 }
 
 // Only kNoReply counts as no answer: with any other type the body decides.

@@ -10,9 +10,14 @@
 namespace lyric::internal {
 namespace {
 
+using namespace std::string_view_literals;
+
 // Of the 255 bytes that a name can have, hash, id, offset and extension take up
 // to 58, and "(9999)" another 6.
 constexpr size_t kLongestSongName = 191;
+
+// Tags with several artists have a NUL between them, which would end the name.
+constexpr std::wstring_view kInvalidChars = L"\\/:*?\"<>|\t\0"sv;
 
 }  // namespace
 
@@ -25,9 +30,7 @@ std::wstring MakeLyricFileName(std::wstring_view song_name, const base::MD5Diges
 
 std::wstring RemoveInvalidFileNameChars(std::wstring_view song_name) {
   std::wstring name(song_name);
-  std::erase_if(name, [](wchar_t c) {
-    return std::wstring_view(L"\\/:*?\"<>|\t").find(c) != std::wstring_view::npos;
-  });
+  std::erase_if(name, [](wchar_t c) { return kInvalidChars.find(c) != kInvalidChars.npos; });
   return name;
 }
 

@@ -17,8 +17,8 @@ namespace lyric::internal {
 std::wstring MakeLyricFileName(std::wstring_view song_name, const base::MD5Digest& song_hash,
                                int lyric_id, base::TimeDelta offset);
 
-// A song's name as a file name can begin with it: without \ / : * ? " < > | and
-// tabs, and so short that the rest, and the number of a repeated name, fit.
+// A song's name as a file name can begin with it: without \ / : * ? " < > |, tabs
+// and NULs, and so short that the rest, and the number of a repeated name, fit.
 std::wstring RemoveInvalidFileNameChars(std::wstring_view song_name);
 std::wstring ShortenSongName(std::wstring_view song_name);
 

@@ -5,6 +5,7 @@
 
 #include "deferred/network_response_helper.h"
 #include "deferred/query_string.h"
+#include "deferred/run_on.h"
 #include "platform/base/encodings.h"
 #include "platform/base/numbers.h"
 #include "platform/base/values.h"
@@ -120,13 +121,9 @@ bool LyricSearcherByHTTP::RequestSearch(int request_id, bool manual, const std::
 void LyricSearcherByHTTP::SearchLyricSafeCallbackOnVector(int request_id, NetworkErrorType type,
                                                           const std::string& body) {
   if (pending_.closed()) return;
-  if (runner_->RunsTasksOnCurrentThread()) {
-    OnSearchReply(request_id, type, body);
-  } else {
-    runner_->PostTask("lyric::internal::LyricSearcherByHTTP::SearchLyricSafeCallbackOnVector",
-                      base::Bind(&LyricSearcherByHTTP::SearchLyricSafeCallbackOnVector,
-                                 weak_factory_.GetWeakPtr(), request_id, type, body));
-  }
+  RunOn(runner_, "lyric::internal::LyricSearcherByHTTP::SearchLyricSafeCallbackOnVector",
+        base::Bind(&LyricSearcherByHTTP::OnSearchReply, weak_factory_.GetWeakPtr(), request_id,
+                   type, body));
 }
 
 void LyricSearcherByHTTP::OnSearchReply(int request_id, NetworkErrorType type,

@@ -3,6 +3,7 @@
 #include "deferred/lyric_file_impl.h"
 #include "deferred/lyric_file_name.h"
 #include "deferred/lyric_parser.h"
+#include "deferred/run_on.h"
 #include "deferred/song_hash.h"
 #include "platform/base/files.h"
 
@@ -98,20 +99,10 @@ bool LyricSearcherByLocal::ShouldRefreshOnline(int lyric_id, base::TimeDelta off
   return !record || base::Time::Now() - record->last_used_time > config->GetPeriod1();
 }
 
-void LyricSearcherByLocal::RunOnFirstRunner(const tracked_objects::Location& from_here,
-                                            const base::Closure& task) {
-  if (!first_) return;
-  if (first_->RunsTasksOnCurrentThread()) {
-    task();
-  } else {
-    first_->PostTask(from_here, task);
-  }
-}
-
 void LyricSearcherByLocal::AsyncAddLyric(const base::FilePath& path, ILyricAddedNotify* notify) {
-  RunOnFirstRunner("lyric::internal::LyricSearcherByLocal::AsyncAddLyric",
-                   base::Bind(&LyricSearcherByLocal::AddLyric, weak_factory_.GetWeakPtr(), path,
-                              scoped_refptr<ILyricAddedNotify>(notify)));
+  RunOn(first_, "lyric::internal::LyricSearcherByLocal::AsyncAddLyric",
+        base::Bind(&LyricSearcherByLocal::AddLyric, weak_factory_.GetWeakPtr(), path,
+                   scoped_refptr<ILyricAddedNotify>(notify)));
 }
 
 void LyricSearcherByLocal::AddLyric(const base::FilePath& path,
@@ -123,9 +114,9 @@ void LyricSearcherByLocal::AddLyric(const base::FilePath& path,
 
 void LyricSearcherByLocal::AsyncDeleteLyric(const base::FilePath& path,
                                             ILyricDeletedNotify* notify) {
-  RunOnFirstRunner("lyric::internal::LyricSearcherByLocal::AsyncDeleteLyric",
-                   base::Bind(&LyricSearcherByLocal::DeleteLyric, weak_factory_.GetWeakPtr(), path,
-                              scoped_refptr<ILyricDeletedNotify>(notify)));
+  RunOn(first_, "lyric::internal::LyricSearcherByLocal::AsyncDeleteLyric",
+        base::Bind(&LyricSearcherByLocal::DeleteLyric, weak_factory_.GetWeakPtr(), path,
+                   scoped_refptr<ILyricDeletedNotify>(notify)));
 }
 
 void LyricSearcherByLocal::DeleteLyric(const base::FilePath& path,
@@ -136,9 +127,9 @@ void LyricSearcherByLocal::DeleteLyric(const base::FilePath& path,
 
 void LyricSearcherByLocal::AsyncSearchLyrics(const std::wstring& text, bool any_word,
                                              ILocalLyricsFoundNotify* notify) {
-  RunOnFirstRunner("lyric::internal::LyricSearcherByLocal::AsyncSearchLyrics",
-                   base::Bind(&LyricSearcherByLocal::SearchLyrics, weak_factory_.GetWeakPtr(), text,
-                              any_word, scoped_refptr<ILocalLyricsFoundNotify>(notify)));
+  RunOn(first_, "lyric::internal::LyricSearcherByLocal::AsyncSearchLyrics",
+        base::Bind(&LyricSearcherByLocal::SearchLyrics, weak_factory_.GetWeakPtr(), text, any_word,
+                   scoped_refptr<ILocalLyricsFoundNotify>(notify)));
 }
 
 void LyricSearcherByLocal::SearchLyrics(const std::wstring& text, bool any_word,
@@ -156,9 +147,9 @@ void LyricSearcherByLocal::SearchLyrics(const std::wstring& text, bool any_word,
 
 void LyricSearcherByLocal::AsyncUpdateLyricRealOffset(const base::FilePath& path,
                                                       const base::TimeDelta& real_offset) {
-  RunOnFirstRunner("lyric::internal::LyricSearcherByLocal::AsyncUpdateLyricRealOffset",
-                   base::Bind(&LyricSearcherByLocal::UpdateLyricRealOffset,
-                              weak_factory_.GetWeakPtr(), path, real_offset));
+  RunOn(first_, "lyric::internal::LyricSearcherByLocal::AsyncUpdateLyricRealOffset",
+        base::Bind(&LyricSearcherByLocal::UpdateLyricRealOffset, weak_factory_.GetWeakPtr(), path,
+                   real_offset));
 }
 
 void LyricSearcherByLocal::UpdateLyricRealOffset(const base::FilePath& path,

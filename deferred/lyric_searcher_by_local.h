@@ -54,8 +54,6 @@ class LyricSearcherByLocal : public ILyricLocalManager,
   friend class base::RefCountedThreadSafe<LyricSearcherByLocal>;
   ~LyricSearcherByLocal() override = default;
 
-  // At once when the caller is on the first runner.
-  void RunOnFirstRunner(const tracked_objects::Location& from_here, const base::Closure& task);
   void AddLyric(const base::FilePath& path, const scoped_refptr<ILyricAddedNotify>& notify);
   void DeleteLyric(const base::FilePath& path, const scoped_refptr<ILyricDeletedNotify>& notify);
   void SearchLyrics(const std::wstring& text, bool any_word,

@@ -295,13 +295,17 @@ TEST_F(OnlineLyrics, TakesTheNextNameWhereAFolderIsInTheWay) {
   EXPECT_EQ(network_->requests.Take(),
             "http://download?ver=1&client=pc&id=9&accesskey=a%26b%23c%0D%0Ad%20e&fmt=krc"
             "&charset=utf8");
+
+  const base::FilePath nameless = folder_.Append(L"Song.krc/.krc");
+  storage_->lyric_loader()->DownLyric(8, "key", Ms(0), nameless.value(), notify.get());
+  EXPECT_EQ(notify->answers.Take(), nameless);
 }
 
 TEST_F(OnlineLyrics, LongAndStrangeSongNamesCanBeStored) {
   network_->Answer("http://search", SearchReply(200, Candidate("\"-2000000000\"", 1)));
   network_->Answer("http://download", DownloadReply(base::Base64Encode(PackKrc(kLyric))));
   lyric::LyricAutoLoadInfo song = song_;
-  song.name = L"a/b:c?d - " + std::wstring(200, L'歌');
+  song.name = std::wstring(L"a/b:c?d\0 - ", 11) + std::wstring(200, L'歌');
   Loaded loaded = Load(song, false);
   ASSERT_EQ(loaded.code, lyric::kLyricFound);
   const std::wstring name = loaded.file->GetPath().BaseName().value();
