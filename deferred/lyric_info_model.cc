@@ -4,6 +4,7 @@
 
 #include "deferred/lyric_file_name.h"
 #include "deferred/query_responser.h"
+#include "deferred/run_on.h"
 #include "deferred/song_hash.h"
 
 namespace lyric::internal {
@@ -22,13 +23,8 @@ void LyricInfoModel::Load() {
 
 void LyricInfoModel::LyricInfoQuerySafeCallback(
     const std::vector<std::shared_ptr<LyricInfo>>& records) {
-  if (runner_->RunsTasksOnCurrentThread()) {
-    OnQueryResult(records);
-  } else {
-    runner_->PostTask(
-        "lyric::internal::LyricInfoModel::LyricInfoQuerySafeCallback",
+  RunOn(runner_, "lyric::internal::LyricInfoModel::LyricInfoQuerySafeCallback",
         base::Bind(&LyricInfoModel::OnQueryResult, weak_factory_.GetWeakPtr(), records));
-  }
 }
 
 void LyricInfoModel::OnQueryResult(const std::vector<std::shared_ptr<LyricInfo>>& records) {
@@ -137,12 +133,13 @@ bool LyricInfoModel::UpdateRealOffset(int lyric_id, base::TimeDelta offset,
 bool LyricInfoModel::DeleteByPath(const base::FilePath& path) {
   const LyricInfo* record = Find(path);
   if (!record) return false;
-  const base::MD5Digest key = record->path_digest;
   // One that the store keeps counts as used now.
   records_.modify(records_.iterator_to(*record),
                   [](LyricInfo& kept) { kept.last_used_time = base::Time::Now(); });
-  if (!store_->Delete(&key)) return false;
-  records_.get<PathDigest>().erase(key);
+  // As with a change, the key is part of a whole record.
+  const LyricInfo deleted = *record;
+  if (!store_->Delete(&deleted.path_digest)) return false;
+  records_.get<PathDigest>().erase(deleted.path_digest);
   return true;
 }
 

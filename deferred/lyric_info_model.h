@@ -31,7 +31,6 @@ class LyricInfoModel : public base::RefCountedThreadSafe<LyricInfoModel> {
   bool loaded() const { return loaded_; }
   // The store had no record when it was asked.
   bool store_was_empty() const { return store_was_empty_; }
-  size_t size() const { return records_.size(); }
 
   // Enters a file of which id, path, path digest, total and offset are known.
   // True also when it is there already, or another file with the same lyric:

@@ -17,7 +17,7 @@ enum class NetworkErrorType : int32_t {
   kNoReply = 0,
   kTimedOut = 1,
   kCancelled = 2,
-  kReplied = 3,  // the only one with a body
+  kReplied = 3,  // with the reply's body
 };
 
 struct INetworkResponser : IUnknown {
@@ -52,7 +52,8 @@ struct ILyricInfoPersistenceQueryResponser : IUnknown {
   ~ILyricInfoPersistenceQueryResponser() = default;
 };
 
-// The table of lyric files. The key is the record's path digest.
+// The table of lyric files. The key is the record's path digest, its first
+// member: a pointer to it points at the whole record.
 struct ILyricPersistenceContext : IUnknown {
   // Before the first QueryAll.
   virtual void Prepare() = 0;

@@ -59,7 +59,7 @@ bool TestLyricStore::Update(const base::MD5Digest* key, const lyric::LyricInfo* 
 }
 
 bool TestLyricStore::Delete(const base::MD5Digest* key) {
-  deleted.Put(*key);
+  deleted.Put(reinterpret_cast<const lyric::LyricInfo*>(key)->path);
   return true;
 }
 

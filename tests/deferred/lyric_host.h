@@ -57,7 +57,7 @@ class TestLyricStore : public zenmo::Implements<lyric::ILyricPersistenceContext>
   std::vector<std::shared_ptr<lyric::LyricInfo>> records;
   Mailbox<lyric::LyricInfo> inserted;
   Mailbox<lyric::LyricInfo> updated;
-  Mailbox<base::MD5Digest> deleted;
+  Mailbox<base::FilePath> deleted;
 };
 
 class TestLanguageStore : public zenmo::Implements<lyric::ISongLanguagePersistenceContext> {

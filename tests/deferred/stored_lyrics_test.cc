@@ -127,6 +127,38 @@ TEST_F(StoredLyrics, SongWithoutHashGetsNoStrangersLyric) {
   EXPECT_EQ(Load(song, true).code, lyric::kNoLyric);
 }
 
+TEST_F(StoredLyrics, TheServiceIsAskedWhenNothingOnDiskIsFresh) {
+  WriteFile(L"young.krc", "");
+  WriteFile(L"old.krc", "");
+  lyric_store_->records = {Record(L"young.krc", 1), Record(L"old.krc", 2)};
+  const base::Time now = base::Time::Now();
+  lyric_store_->records[0]->last_used_time = now - base::TimeDelta::FromHours(47);
+  lyric_store_->records[1]->last_used_time = now - base::TimeDelta::FromHours(49);
+  lyric_store_->records[1]->title = L"Song";
+  network_->Answer("http://search", {.type = lyric::NetworkErrorType::kNoReply});
+  Init();
+  const struct {
+    const char* what;
+    lyric::LyricAutoLoadInfo song;
+    const wchar_t* file;
+    size_t questions;
+  } cases[] = {
+      {"the file that it had", {.path_digest = HashOf("old.krc")}, L"old.krc", 0},
+      {"used two days ago", {.lyric_id = 1}, L"young.krc", 0},
+      // The service has no answer, so that the old one must do.
+      {"used longer ago", {.lyric_id = 2}, L"old.krc", 1},
+      {"known by name", {.name = L"A - Song"}, L"old.krc", 1},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    Loaded loaded = Load(c.song, false);
+    EXPECT_EQ(loaded.code, lyric::kLyricFound);
+    EXPECT_EQ(loaded.file->GetPath(), folder_.Append(c.file));
+    EXPECT_EQ(loaded.locally, c.questions == 0);
+    EXPECT_EQ(network_->requests.TakeAll().size(), c.questions);
+  }
+}
+
 TEST_F(StoredLyrics, AddsLrcFilesInAllEncodings) {
   const std::u16string wide = base::WideToUTF16(L"\xFEFF[ti:歌词]\r\n[id:2]\r\n[00:01.00]歌词");
   const struct {
@@ -200,7 +232,7 @@ TEST_F(StoredLyrics, ChangesReachTheStore) {
   index->AsyncDeleteLyric(path, deleted.get());
   index->AsyncDeleteLyric(index->MapLyricPath(path), deleted.get());
   EXPECT_EQ(deleted->answers.Take().value(), L"A - Song.krc");
-  EXPECT_EQ(lyric_store_->deleted.Take(), key);
+  EXPECT_EQ(lyric_store_->deleted.Take().value(), L"A - Song.krc");
 }
 
 TEST_F(StoredLyrics, WhatIsAddedDuringAScanStays) {
@@ -240,7 +272,7 @@ TEST_F(StoredLyrics, LooksAfterFilesNotCheckedForLong) {
   lyric_store_->records[2]->last_checked_time = now - base::TimeDelta::FromDays(59);
   Init();
   Load({.name = L"starts - the check"}, true);
-  EXPECT_EQ(lyric_store_->deleted.Take(), lyric_store_->records[1]->path_digest);
+  EXPECT_EQ(lyric_store_->deleted.Take().value(), L"missing.krc");
   lyric::LyricInfo checked = lyric_store_->updated.Take();
   EXPECT_EQ(checked.lyric_id, 1);
   EXPECT_GE(checked.last_checked_time, now);
