@@ -79,6 +79,7 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
 
  private:
   friend class base::RefCountedThreadSafe<ASPManager>;
+
   struct Format {
     bool is_float = false;
     int channels = 0;
@@ -89,6 +90,7 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
   };
 
   ~ASPManager() = default;
+
   static Format ReadFormat(const WAVEFORMATEX* format);
   bool IsNewest(int filter) const { return filter == filter_count_ - 1; }
   void FlushLocked();

@@ -159,9 +159,10 @@ TEST_F(AudioRenderTest, StopAndSeekForgetWhatWasQueued) {
 
   const auto heard = Heard();
   ASSERT_EQ(heard.size(), 3);
-  EXPECT_NEAR(heard[0].end, 0.3 * kRate, 0.1 * kRate);
+  // A whole second was queued.
+  EXPECT_NEAR(heard[0].end, 0.3 * kRate, 0.3 * kRate);
   EXPECT_EQ(heard[1].first, 5 * kRate);
-  EXPECT_NEAR(heard[1].end, 5.3 * kRate, 0.1 * kRate);
+  EXPECT_NEAR(heard[1].end, 5.3 * kRate, 0.3 * kRate);
   EXPECT_EQ(heard[2].first, TestSource::FrameAt(stopped));
 }
 

@@ -64,15 +64,16 @@ HRESULT AudioSignalProcessingFilter::GetMediaType(int position, MediaType* out) 
   if (position > 0) return VFW_S_NO_MORE_ITEMS;
   *out = input()->current_type();
   auto* format = out->Format<WAVEFORMATEX>();
-  if (!format) return E_UNEXPECTED;
+  auto* extensible = out->Format<WAVEFORMATEXTENSIBLE>();
+  if (format->wFormatTag != WAVE_FORMAT_EXTENSIBLE || format->cbSize != 22) extensible = nullptr;
   if (format->wBitsPerSample == 64) {
     format->wBitsPerSample = 32;
     format->nBlockAlign /= 2;
     format->nAvgBytesPerSec /= 2;
+    if (extensible) extensible->wValidBitsPerSample = 32;
   }
-  auto* extensible = out->Format<WAVEFORMATEXTENSIBLE>();
-  if (extensible && format->wFormatTag == WAVE_FORMAT_EXTENSIBLE && format->cbSize == 22 &&
-      extensible->dwChannelMask == 0 && format->nChannels >= 3 && format->nChannels <= 6) {
+  if (extensible && extensible->dwChannelMask == 0 && format->nChannels >= 3 &&
+      format->nChannels <= 6) {
     extensible->dwChannelMask = kChannelMasks[format->nChannels - 3];
   }
   return S_OK;

@@ -20,10 +20,13 @@ MediaType WaveType(int tag, int channels, int rate, int bits) {
   type.major_type = MEDIATYPE_Audio;
   type.subtype = SubtypeOfTag(tag);
   type.format_type = FORMAT_WaveFormatEx;
-  const int frame = channels * bits / 8;
-  *type.AllocateFormat<WAVEFORMATEX>() = {static_cast<WORD>(tag), static_cast<WORD>(channels),
-                                          static_cast<DWORD>(rate), static_cast<DWORD>(rate * frame),
-                                          static_cast<WORD>(frame), static_cast<WORD>(bits), 0};
+  auto* format = type.AllocateFormat<WAVEFORMATEX>();
+  format->wFormatTag = static_cast<WORD>(tag);
+  format->nChannels = static_cast<WORD>(channels);
+  format->nSamplesPerSec = rate;
+  format->wBitsPerSample = static_cast<WORD>(bits);
+  format->nBlockAlign = static_cast<WORD>(channels * bits / 8);
+  format->nAvgBytesPerSec = rate * format->nBlockAlign;
   return type;
 }
 

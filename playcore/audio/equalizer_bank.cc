@@ -14,8 +14,9 @@ namespace {
 constexpr int kLowestRate = 44100;
 
 constexpr double kFrequencies[EqualizerBank::kBands] = {
-    20,   25,   31.5, 40,   50,   63,   80,   100,  125,  160,   200,   250,   315,   400,  500, 630,
-    800,  1000, 1250, 1600, 2000, 2500, 3150, 4000, 5000, 6300,  8000,  10000, 12500, 16000, 20000};
+    20,   25,   31.5, 40,   50,   63,   80,   100,   125,   160,   200,
+    250,  315,  400,  500,  630,  800,  1000, 1250,  1600,  2000,  2500,
+    3150, 4000, 5000, 6300, 8000, 10000, 12500, 16000, 20000};
 
 // Neighbouring bands overlap: with this weight their sum is about 1.
 constexpr double kBandWeight = 0.6360588843533843;
@@ -90,7 +91,8 @@ void EqualizerBank::ProcessBlock(int32_t* stereo, int frames) {
     AddBand(filters_[band], gains_[band].load(std::memory_order_relaxed), input_change, frames,
             &outputs_[band], sum);
   }
-  constexpr int64_t kLimit = std::numeric_limits<int32_t>::max();  // -kLimit too has an absolute value
+  // The lowest number of all has no absolute value, which the limiter wants.
+  constexpr int64_t kLimit = std::numeric_limits<int32_t>::max();
   for (int i = 0; i < 2 * frames; ++i) {
     stereo[i] = static_cast<int32_t>(std::clamp(sum[i], -kLimit, kLimit));
   }

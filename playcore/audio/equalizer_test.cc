@@ -80,7 +80,8 @@ TEST_F(EqualizerTest, WorksOnEveryWidth) {
     std::vector<uint8_t> block(tone.size() * bits / 8);
     ConvertPcmSamples(tone.data(), tone.size(), 16, false, block.data(), bits, false);
     int bytes = block.size();
-    EXPECT_EQ((scoped_refptr<Equalizer>(new Equalizer))->Process(block.data(), &bytes, kRate, 2, bits), 1);
+    scoped_refptr<Equalizer> equalizer = new Equalizer;
+    EXPECT_EQ(equalizer->Process(block.data(), &bytes, kRate, 2, bits), 1);
     std::vector<int16_t> heard(tone.size());
     ConvertPcmSamples(block.data(), tone.size(), bits, false, heard.data(), 16, false);
     const int allowed = bits == 8 ? 2 * 256 : 1;

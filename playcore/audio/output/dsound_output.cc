@@ -97,10 +97,9 @@ HRESULT DSoundOutput::StartIfReady() {
 
 HRESULT DSoundOutput::StartLocked() {
   if (playing_ || paused_) return S_OK;
-  DWORD play = 0;
-  HRESULT result = buffer_->GetCurrentPosition(&play, nullptr);
+  HRESULT result = FollowPlayCursorLocked();
   if (FAILED(result)) return result;
-  if (QueuedBytes(play) <= size_ / 10) return S_OK;
+  if (queued_ <= size_ / 10) return S_OK;
   result = buffer_->Play(0, 0, DSBPLAY_LOOPING);
   playing_ = SUCCEEDED(result);
   if (!playing_) {
@@ -124,7 +123,7 @@ HRESULT DSoundOutput::Reset() {
   changed_.notify_all();
   playing_ = false;
   unwritten_.clear();
-  write_offset_ = 0;
+  write_offset_ = play_cursor_ = queued_ = 0;
   buffer_->Stop();
   buffer_->SetCurrentPosition(0);
   return CopyLocked(0, nullptr, size_);
@@ -165,20 +164,19 @@ void DSoundOutput::Drain() {
 
 int DSoundOutput::GetFreeSpace() {
   Hold hold(lock_);
-  DWORD play = 0;
-  if (FAILED(buffer_->GetCurrentPosition(&play, nullptr))) return 0;
-  return std::max(FreeBytes(play) - static_cast<int>(unwritten_.size()), 0);
+  if (FAILED(FollowPlayCursorLocked())) return 0;
+  return std::max(FreeBytesLocked() - static_cast<int>(unwritten_.size()), 0);
 }
 
 HRESULT DSoundOutput::QueueLocked(const char* data, int bytes, int* taken) {
-  DWORD play = 0;
-  HRESULT result = buffer_->GetCurrentPosition(&play, nullptr);
+  HRESULT result = FollowPlayCursorLocked();
   if (FAILED(result)) return result;
-  const int chunk = std::min(bytes, FreeBytes(play));
+  const int chunk = std::min(bytes, FreeBytesLocked());
   if (chunk == 0) return S_OK;
   result = CopyLocked(write_offset_, data, chunk);
   if (FAILED(result)) return result;
   write_offset_ = (write_offset_ + chunk) % size_;
+  queued_ += chunk;
   *taken = chunk;
   return S_OK;
 }
@@ -209,14 +207,23 @@ bool DSoundOutput::WaitForSpace(Hold* hold, int reset_count) {
   return reset_count_ == reset_count;
 }
 
-// ---- The ring. Cursor and offset on the same place mean an empty one.
+// ---- The ring
 
-int DSoundOutput::QueuedBytes(int play_cursor) const {
-  return (write_offset_ - play_cursor + size_) % size_;
+HRESULT DSoundOutput::FollowPlayCursorLocked() {
+  DWORD play = 0, write = 0;
+  const HRESULT result = buffer_->GetCurrentPosition(&play, &write);
+  if (FAILED(result)) return result;
+  const auto distance = [this](int from, int to) { return (to - from + size_) % size_; };
+  queued_ -= distance(play_cursor_, static_cast<int>(play));
+  play_cursor_ = static_cast<int>(play);
+  if (queued_ < 0) {
+    // The device has run past the end: the queue begins anew before it.
+    write_offset_ = static_cast<int>(write);
+    queued_ = distance(play_cursor_, write_offset_);
+  }
+  return S_OK;
 }
 
-int DSoundOutput::FreeBytes(int play_cursor) const {
-  return std::max(size_ - QueuedBytes(play_cursor) - kGap, 0);
-}
+int DSoundOutput::FreeBytesLocked() const { return std::max(size_ - queued_ - kGap, 0); }
 
 }  // namespace playcore

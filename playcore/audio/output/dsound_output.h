@@ -13,7 +13,8 @@
 namespace playcore {
 
 // It plays once a tenth of the buffer is queued: a sound shorter than that
-// never starts. Failures are those of DirectSound.
+// never starts. Sound that comes too late is heard as soon as it is there.
+// Failures are those of DirectSound.
 class DSoundOutput final : public IOutput {
  public:
   HRESULT Open(int sample_rate, int channels, int bits_per_sample, bool is_float) override;
@@ -44,8 +45,9 @@ class DSoundOutput final : public IOutput {
   HRESULT CopyLocked(int offset, const char* data, int bytes);
   // False after a Reset.
   bool WaitForSpace(Hold* hold, int reset_count);
-  int QueuedBytes(int play_cursor) const;
-  int FreeBytes(int play_cursor) const;
+  // Asks how far the device has come.
+  HRESULT FollowPlayCursorLocked();
+  int FreeBytesLocked() const;
 
   scoped_refptr<IDirectSound8> device_;
   scoped_refptr<IDirectSoundBuffer> buffer_;
@@ -55,6 +57,8 @@ class DSoundOutput final : public IOutput {
   std::mutex lock_;  // not held in a wait
   std::condition_variable changed_;
   int write_offset_ = 0;
+  int play_cursor_ = 0;
+  int queued_ = 0;  // bytes between the two
   bool playing_ = false;
   bool paused_ = false;
   int reset_count_ = 0;
