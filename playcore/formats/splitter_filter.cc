@@ -269,7 +269,10 @@ void BaseSplitter::PreBuffer() {
         UpdatePreBufferedTime(packet->stop - segment_start_);
       }
     }
+    // The reference may have ended before.
+    const int64_t reached = packets.back()->stop - segment_start_;
     saved_.splice(saved_.end(), packets);
+    if (reached > GetPrebufferDuration() + kUnhurriedAhead) return;
   }
 }
 
@@ -343,6 +346,10 @@ bool BaseSplitter::RoutePacket(scoped_refptr<MediaPacket> packet, const Flag& fl
     auto pin = output_pins_.find(stream_number);
     if (pin == output_pins_.end()) return true;
     pin->second->QueuePacket(std::move(packet), flag);
+    // When the reference has ended, a stream that goes on takes its place.
+    if (stop > demuxed_time() + kUnhurriedAhead && pin->second->IsConnected()) {
+      set_reference_stream(stream_number);
+    }
   }
   if (stream_number == reference_stream()) UpdateDemuxedTime(stop);
   return true;

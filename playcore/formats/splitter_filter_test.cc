@@ -34,6 +34,7 @@ class FakeContainer : public MediaContainer {
   bool ReadPacket(PacketList& packets) override {
     if (time_ >= length_) return true;
     for (int32_t stream : streams_) {
+      if (stream == streams_[0] && time_ >= first_length) continue;
       packets.push_back(new MediaPacket(stream, nullptr, packet_size, time_, time_ + kPacket, true,
                                         false, true));
     }
@@ -44,6 +45,7 @@ class FakeContainer : public MediaContainer {
 
   std::atomic<int> reads{0};
   int packet_size = 100;
+  int64_t first_length = INT64_MAX;  // of the first stream
 
  private:
   const std::vector<int32_t> streams_;
@@ -300,6 +302,24 @@ TEST_F(SplitterTest, ReadsNoFurtherAheadThanItsBuffer) {
     while (splitter->idle < 3) std::this_thread::yield();
     EXPECT_NEAR(splitter->fake()->reads, 80, 3);  // twice the buffer of 4 s
     control->Stop();
+  }
+}
+
+TEST_F(SplitterTest, GoesOnAtTheSamePaceWhenItsFirstStreamHasEnded) {
+  Build({1, 2}, 600 * kSecond);
+  scoped_refptr<Sink> first = Connect(0), second = Connect(1);
+  splitter->fake()->first_length = 5 * kSecond;
+  for (const int64_t from : {0, 100}) {
+    SCOPED_TRACE(from);
+    second->HoldAt(20 * kSecond);
+    Seek(from * kSecond);
+    control->Pause();
+    second->WaitForSample(20 * kSecond);
+    splitter->idle = 0;
+    while (splitter->idle < 3 && splitter->fake()->reads < 1000) std::this_thread::yield();
+    EXPECT_LT(splitter->fake()->reads, 300);
+    control->Stop();
+    splitter->fake()->reads = 0;
   }
 }
 
