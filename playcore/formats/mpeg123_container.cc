@@ -5,7 +5,7 @@
 #include <limits>
 
 #include "common/unknown.h"
-#include "playcore/formats/audio_track.h"
+#include "playcore/formats/mpeg_audio_track.h"
 #include "playcore/formats/mpeg_junk.h"
 #include "playcore/formats/stream_reader.h"
 
@@ -25,31 +25,6 @@ constexpr int kHeaderSize = 4;
 bool ReadHeader(ISourceStream* stream, MpegAudioHeader* header) {
   return ReadExact(stream, header->raw, kHeaderSize) == ReadResult::kComplete &&
          MpegAudioHeader::IsValid(header->raw);
-}
-
-#pragma pack(push, 1)
-struct Mpeg1WaveExtension {
-  uint16_t layer;
-  uint32_t bit_rate;
-  uint16_t mode;
-  uint16_t mode_extension;
-  uint16_t emphasis;
-  uint16_t flags;
-  uint32_t pts[2];
-};
-#pragma pack(pop)
-static_assert(sizeof(Mpeg1WaveExtension) == sizeof(MPEG1WAVEFORMAT) - sizeof(WAVEFORMATEX));
-
-Mpeg1WaveExtension ExtensionOf(const MpegAudioHeader& header) {
-  const int flags = header.private_bit() << 0 | header.copyright() << 1 | header.original() << 2 |
-                    !header.has_crc() << 3 | (header.version() == MpegAudioHeader::kMpeg1) << 4;
-  return {.layer = static_cast<uint16_t>(1 << (header.layer() - 1)),
-          .bit_rate = static_cast<uint32_t>(header.BitRateKbps() * 1000),
-          .mode = static_cast<uint16_t>(1 << header.channel_mode()),
-          .mode_extension = static_cast<uint16_t>(1 << header.mode_extension()),
-          .emphasis = static_cast<uint16_t>(header.emphasis() + 1),
-          .flags = static_cast<uint16_t>(flags),
-          .pts = {}};
 }
 
 int64_t FrameDuration(const MpegAudioHeader& header) {
@@ -217,19 +192,8 @@ void MPEG123Container::BuildTrack(bool bit_rate_varies) {
   bitRate = static_cast<int32_t>(std::min<int64_t>(bits_per_second, INT32_MAX));
 
   track_ = new AudioTrack(1);
-  track_->SetCodecId("A_MPEG/L" + std::to_string(header_.layer()));
-  track_->channels = header_.Channels();
-  track_->sample_rate = header_.SampleRate();
-  track_->bits_per_sample = 16;
-  track_->block_align = header_.FrameBytes();
-  track_->average_bytes_per_second =
-      static_cast<int32_t>(is_average_needed ? average : header_.BitRateKbps() * 1000 / 8);
-  track_->format_tag = 0x55;
-  if (header_.layer() != 3) {
-    const Mpeg1WaveExtension extension = ExtensionOf(header_);
-    track_->format_tag = 0x50;
-    track_->SetCodecPrivate(&extension, sizeof(extension));
-  }
+  DescribeMpegAudio(header_, track_.get());
+  if (is_average_needed) track_->average_bytes_per_second = static_cast<int32_t>(average);
   track_->BuildMediaType();
 }
 
