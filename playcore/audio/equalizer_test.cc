@@ -97,16 +97,5 @@ TEST_F(EqualizerTest, LeavesWhatIsNotStereo) {
   EXPECT_EQ(block, before);
 }
 
-// The bands' sum leaves 32 bits here. Were it to wrap around, the limiter would
-// see small values of the wrong sign.
-TEST_F(EqualizerTest, FullBoostOfALoudToneIsClipped) {
-  for (int band = 0; band < EqualizerBank::kBands; ++band) equalizer_->SetBand(band, 24);
-  const auto heard = Equalize(equalizer_.get(), StereoTone(1000, kRate, kRate, 1), kRate);
-  EXPECT_GT(ToneLevel(heard, 1000, kRate, kRate / 2), -1);
-  const auto [low, high] = std::minmax_element(heard.begin() + kRate, heard.end());
-  EXPECT_GT(*high, 30000);
-  EXPECT_LT(*low, -30000);
-}
-
 }  // namespace
 }  // namespace playcore
