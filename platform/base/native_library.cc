@@ -36,6 +36,14 @@ ScopedNativeLibrary::~ScopedNativeLibrary() {
   if (handle_) dlclose(handle_);
 }
 
+ScopedNativeLibrary ScopedNativeLibrary::Adopt(void* handle) {
+  ScopedNativeLibrary library;
+  library.handle_ = handle;
+  return library;
+}
+
+void* ScopedNativeLibrary::Release() { return std::exchange(handle_, nullptr); }
+
 void* ScopedNativeLibrary::GetFunctionPointer(const char* name) const {
   return handle_ ? dlsym(handle_, name) : nullptr;
 }

@@ -24,6 +24,11 @@ class ScopedNativeLibrary {
   ScopedNativeLibrary& operator=(ScopedNativeLibrary&& other) noexcept;
   ~ScopedNativeLibrary();
 
+  // A handle that Release has given.
+  static ScopedNativeLibrary Adopt(void* handle);
+  // The library stays loaded.
+  void* Release();
+
   bool is_valid() const { return handle_ != nullptr; }
   // As plug-ins want it that are told where they lie.
   void* handle() const { return handle_; }

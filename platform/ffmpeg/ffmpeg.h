@@ -10,6 +10,7 @@
 extern "C" {
 #include <libavcodec/avcodec.h>
 #include <libavformat/avformat.h>
+#include <libavutil/intreadwrite.h>
 #include <libswresample/swresample.h>
 }
 
@@ -18,6 +19,9 @@ extern "C" {
 #include <string>
 
 namespace ffmpeg {
+
+// What libraries have to say about a file is no matter of the program's output.
+inline const bool kQuiet = (av_log_set_level(AV_LOG_QUIET), true);
 
 template <auto free>
 struct Free {

@@ -1,7 +1,11 @@
 #include "playcore/engine/filter_candidates.h"
 
+#include <span>
+
 #include "common/unknown.h"
+#include "platform/base/native_library.h"
 #include "playcore/engine/audio_output_device_list.h"
+#include "playcore/engine/filter_library.h"
 #include "playcore/engine/output_device_config.h"
 #include "playcore/formats/dsd/super_cd_splitter.h"
 #include "playcore/formats/mp3_decoder_filter.h"
@@ -11,31 +15,70 @@
 namespace playcore {
 namespace {
 
-// The object that it makes has no reference yet.
-using CreateFilter = zenmo::Unknown*(IUnknown* outer, HRESULT* result);
-
-constexpr CreateFilter* kSplitters[] = {
-    &MPEG123Splitter::CreateInstance,
-    &WaveSplitter::CreateInstance,
-    &SuperCDSplitter::CreateInstance,
+// A class of our own, whose object has no reference yet, or one that the library
+// of that name may have.
+struct FilterRow {
+  zenmo::Unknown* (*create)(IUnknown* outer, HRESULT* result) = nullptr;
+  const wchar_t* library = nullptr;
+  CLSID clsid{};
 };
 
-constexpr CreateFilter* kAudioDecoders[] = {
-    &MP3DecoderFilter::CreateInstance,
-};
-
-FilterCandidate Candidate(CreateFilter* create) {
-  return [create]() -> scoped_refptr<IBaseFilter> {
-    HRESULT result = S_OK;
-    scoped_refptr<IUnknown> filter(create(nullptr, &result)->own_unknown());
-    return SUCCEEDED(result) ? zenmo::Query<IBaseFilter>(filter) : nullptr;
-  };
+constexpr FilterRow Own(decltype(FilterRow::create) create) { return {.create = create}; }
+consteval FilterRow Codecs(const char* clsid) {
+  return {.library = L"codecs.dll", .clsid = GUID::Parse(clsid)};
+}
+// The system's own: a MIDI parser, and whatever decoders it has.
+consteval FilterRow Quartz(const char* clsid) {
+  return {.library = L"quartz.dll", .clsid = GUID::Parse(clsid)};
 }
 
-template <size_t size>
-FilterCandidates FromTable(CreateFilter* const (&table)[size]) {
+constexpr FilterRow kSplitters[] = {
+    Own(&MPEG123Splitter::CreateInstance),
+    Codecs("C35E5024-16AF-48C0-A6B1-A4AC0A128BA9"),
+    Codecs("C5DCD889-E8F9-4B11-BBC5-A0E7B0AF556C"),
+    Codecs("51EDA091-9B70-46D2-9E9B-E5520525D249"),
+    Codecs("7BF2EC6A-D60C-4B4D-BDED-615D4EF57AF5"),
+    Own(&WaveSplitter::CreateInstance),
+    Codecs("D0F0AAB1-5A81-4FEC-82FA-C992AA968389"),
+    Codecs("6325605F-FBF3-4F2B-A807-55C89BFEF858"),
+    Codecs("90267EA3-67B6-48DA-AA23-1A5B47CEAEC3"),
+    Codecs("9EE6BBB3-64E2-4DAC-88EF-930FB0AE507D"),
+    Codecs("1958BA29-EB56-4EAD-B8BF-0C269BC0A0BA"),
+    Codecs("C721C085-45F1-494F-A8FF-6D62B56A90FD"),
+    Codecs("844BFDA1-6E27-4F7E-AB81-EEB1E39D302F"),
+    Own(&SuperCDSplitter::CreateInstance),
+    Quartz("D51BD5A2-7548-11CF-A520-0080C77EF58A"),
+};
+
+constexpr FilterRow kAudioDecoders[] = {
+    Own(&MP3DecoderFilter::CreateInstance),
+    Codecs("10136B34-0057-4838-B742-9D30B4A74A10"),
+    Codecs("725321B5-41B6-4F6E-8F85-54F523DA5766"),
+    Codecs("88A9F1EA-504E-458E-A34A-3CC46A661352"),
+    Codecs("ADC27168-B846-4BCB-AECD-2A3B36C7E8D5"),
+    Codecs("E9D48F16-74C3-4FE5-8374-CF9AD3A0C61F"),
+    Codecs("B32F557F-8EB4-45EC-9BD4-CF79607B421D"),
+    Codecs("B05F28E9-5B46-4589-A17A-97CE0291C6C9"),
+    Codecs("26AEC026-31FB-40B3-88AB-951776E6A555"),
+    Codecs("507C3769-7FA7-4F21-8679-033D6915AB0D"),
+    Quartz("6A08CF80-0E18-11CF-A24D-0020AFD79767"),
+};
+
+scoped_refptr<IBaseFilter> MakeFilter(const FilterRow& row) {
+  if (row.create) {
+    HRESULT result = S_OK;
+    scoped_refptr<IUnknown> filter(row.create(nullptr, &result)->own_unknown());
+    return SUCCEEDED(result) ? zenmo::Query<IBaseFilter>(filter) : nullptr;
+  }
+  // Beside the player core, or else wherever the system finds it.
+  const base::FilePath beside = base::OwnModuleFolder().Append(row.library);
+  scoped_refptr<IBaseFilter> filter = CreateFilterFromDll(beside, row.clsid);
+  return filter ? filter : CreateFilterFromDll(base::FilePath(row.library), row.clsid);
+}
+
+FilterCandidates FromTable(std::span<const FilterRow> table) {
   FilterCandidates candidates;
-  for (CreateFilter* create : table) candidates.push_back(Candidate(create));
+  for (const FilterRow& row : table) candidates.push_back([&row] { return MakeFilter(row); });
   return candidates;
 }
 

@@ -1,0 +1,104 @@
+#include "platform/codecs/media_file.h"
+
+#include <algorithm>
+#include <span>
+
+namespace codecs {
+namespace {
+
+// What the player core's own splitters know better is left to them: MP3, and DSD
+// in its two formats. Playlists aren't here either.
+constexpr char kFormats[] =
+    "aac,ac3,aiff,amr,ape,asf,au,avi,caf,dts,dtshd,eac3,flac,flv,loas,matroska,mlp,mov,mpc,mpc8,"
+    "mpeg,mpegts,ogg,oma,rm,shn,tak,truehd,tta,voc,vqf,w64,wav,wv,xwma";
+
+// Damaged files have times of any size: held here, they can be added up.
+constexpr int64_t kFarthest = INT64_MAX / 4;
+
+int64_t ToUnits(int64_t time, AVRational base) {
+  return std::clamp(av_rescale_q(time, base, {1, 10'000'000}), -kFarthest, kFarthest);
+}
+
+// A lossy decoder needs some packets before it sounds as it should.
+constexpr int64_t kPreroll = 1'000'000;
+
+}  // namespace
+
+std::unique_ptr<MediaFile> MediaFile::Open(scoped_refptr<ISourceStream> stream) {
+  if (!stream) return nullptr;
+  std::unique_ptr<MediaFile> file(new MediaFile(std::move(stream)));
+  return file->Load() ? std::move(file) : nullptr;
+}
+
+bool MediaFile::Load() {
+  tracks_.clear();
+  demuxer_ = nullptr;
+  io_ = SUCCEEDED(stream_->Seek(0)) ? ffmpeg::ReadFrom(stream_.get()) : nullptr;
+  if (io_) demuxer_ = ffmpeg::OpenDemuxer(io_.get(), kFormats);
+  AVFormatContext* demuxer = demuxer_.get();
+  if (!demuxer || avformat_find_stream_info(demuxer, nullptr) < 0) return false;
+
+  for (AVStream* stream : std::span(demuxer->streams, demuxer->nb_streams)) {
+    const AVCodecParameters& codec = *stream->codecpar;
+    if (codec.codec_type == AVMEDIA_TYPE_AUDIO && avcodec_find_decoder(codec.codec_id) &&
+        codec.sample_rate > 0 && codec.ch_layout.nb_channels > 0) {
+      tracks_.push_back({stream, 0});
+    } else {
+      stream->discard = AVDISCARD_ALL;
+    }
+  }
+  if (demuxer->start_time != AV_NOPTS_VALUE) {
+    origin_ = ToUnits(std::max<int64_t>(demuxer->start_time, 0), AV_TIME_BASE_Q);
+  }
+  if (demuxer->duration > 0) duration_ = ToUnits(demuxer->duration, AV_TIME_BASE_Q);
+  return !tracks_.empty();
+}
+
+int MediaFile::BitRate(int track) const {
+  const int64_t own = this->track(track).bit_rate;
+  return static_cast<int>(std::clamp<int64_t>(own > 0 ? own : demuxer_->bit_rate, 0, INT32_MAX));
+}
+
+std::optional<MediaFile::Packet> MediaFile::Read() {
+  if (tracks_.empty()) return std::nullopt;
+  at_beginning_ = false;
+  Packet packet{0, 0, ffmpeg::Packet(av_packet_alloc())};
+  AVPacket* data = packet.data.get();
+  while (data && av_read_frame(demuxer_.get(), data) >= 0) {
+    auto track = std::ranges::find(tracks_, data->stream_index,
+                                   [](const Track& track) { return track.stream->index; });
+    if (track == tracks_.end()) {
+      av_packet_unref(data);
+      continue;
+    }
+    const AVRational base = track->stream->time_base;
+    const int64_t time = data->pts != AV_NOPTS_VALUE ? data->pts : data->dts;
+    packet.track = static_cast<int>(track - tracks_.begin());
+    packet.start = time == AV_NOPTS_VALUE ? track->end : ToUnits(time, base) - origin_;
+    track->end = std::min(packet.start + ToUnits(data->duration, base), kFarthest);
+    return packet;
+  }
+  return std::nullopt;
+}
+
+void MediaFile::Seek(int64_t position) {
+  const int64_t early = std::clamp<int64_t>(position - kPreroll, 0, kFarthest);
+  for (Track& track : tracks_) track.end = early;
+  // Only a fresh demuxer tells again what isn't to be heard of the first packets. And
+  // a load that was aborted has left none.
+  if (tracks_.empty() || (early == 0 && !at_beginning_)) at_beginning_ = Load();
+  if (tracks_.empty() || early == 0) return;
+  at_beginning_ = false;
+  // Reads that a seek has aborted are no fault of the file.
+  io_->error = 0;
+  io_->eof_reached = 0;
+  const int64_t target = (origin_ + early) / 10;
+  // Formats with pictures seek by them; without an index a file is searched.
+  if (av_seek_frame(demuxer_.get(), -1, target, AVSEEK_FLAG_BACKWARD) < 0) {
+    const AVStream* stream = tracks_[0].stream;
+    av_seek_frame(demuxer_.get(), stream->index,
+                  av_rescale_q(target, AV_TIME_BASE_Q, stream->time_base), AVSEEK_FLAG_BACKWARD);
+  }
+}
+
+}  // namespace codecs

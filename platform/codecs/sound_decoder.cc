@@ -1,0 +1,116 @@
+#include "platform/codecs/sound_decoder.h"
+
+namespace codecs {
+namespace {
+
+bool IsLossless(const AVCodecContext& codec) {
+  const AVCodecDescriptor* descriptor = avcodec_descriptor_get(codec.codec_id);
+  if (!descriptor || !(descriptor->props & AV_CODEC_PROP_LOSSLESS)) return false;
+  // Of the codecs that can be either this one has no lossless floats.
+  return codec.codec_id != AV_CODEC_ID_DTS || codec.sample_fmt != AV_SAMPLE_FMT_FLTP;
+}
+
+uint32_t SpeakersOf(const AVCodecContext& codec) {
+  if (codec.ch_layout.order == AV_CHANNEL_ORDER_NATIVE && codec.ch_layout.u.mask <= 0x3FFFF) {
+    return static_cast<uint32_t>(codec.ch_layout.u.mask);
+  }
+  AVChannelLayout usual = {};
+  av_channel_layout_default(&usual, codec.ch_layout.nb_channels);
+  return usual.order == AV_CHANNEL_ORDER_NATIVE ? static_cast<uint32_t>(usual.u.mask) : 0;
+}
+
+PcmFormat FormatOf(const AVCodecContext& codec) {
+  PcmFormat format{codec.sample_rate, codec.ch_layout.nb_channels, SpeakersOf(codec), 16, false};
+  if (!IsLossless(codec)) return format;
+  switch (av_get_packed_sample_fmt(codec.sample_fmt)) {
+    case AV_SAMPLE_FMT_S32:
+      format.bits = codec.bits_per_raw_sample > 0 && codec.bits_per_raw_sample <= 24 ? 24 : 32;
+      break;
+    case AV_SAMPLE_FMT_FLT:
+    case AV_SAMPLE_FMT_DBL:
+      format.bits = 32;
+      format.is_float = true;
+      break;
+    default:
+      break;
+  }
+  return format;
+}
+
+AVSampleFormat SampleFormatOf(const PcmFormat& format) {
+  if (format.is_float) return AV_SAMPLE_FMT_FLT;
+  return format.bits == 16 ? AV_SAMPLE_FMT_S16 : AV_SAMPLE_FMT_S32;
+}
+
+// Leaves the upper three bytes of each sample.
+void Pack24(uint8_t* pcm, size_t samples) {
+  for (size_t i = 0; i < samples; ++i) {
+    for (int byte = 0; byte < 3; ++byte) pcm[3 * i + byte] = pcm[4 * i + 1 + byte];
+  }
+}
+
+ffmpeg::Codec OpenCodec(const AVCodecParameters& track) {
+  const AVCodec* decoder = avcodec_find_decoder(track.codec_id);
+  ffmpeg::Codec codec(decoder ? avcodec_alloc_context3(decoder) : nullptr);
+  if (!codec || avcodec_parameters_to_context(codec.get(), &track) < 0) return nullptr;
+  codec->pkt_timebase = {1, 10'000'000};
+  codec->thread_count = 1;
+  const bool opened = avcodec_open2(codec.get(), decoder, nullptr) == 0 &&
+                      codec->sample_rate > 0 && codec->ch_layout.nb_channels > 0;
+  return opened ? std::move(codec) : nullptr;
+}
+
+}  // namespace
+
+std::unique_ptr<SoundDecoder> SoundDecoder::Open(ffmpeg::Parameters track) {
+  ffmpeg::Codec codec = track ? OpenCodec(*track) : nullptr;
+  if (!codec) return nullptr;
+  return std::unique_ptr<SoundDecoder>(new SoundDecoder(std::move(track), std::move(codec)));
+}
+
+SoundDecoder::SoundDecoder(ffmpeg::Parameters track, ffmpeg::Codec codec)
+    : track_(std::move(track)), codec_(std::move(codec)), format_(FormatOf(*codec_)) {}
+
+void SoundDecoder::Send(const AVPacket* packet) { avcodec_send_packet(codec_.get(), packet); }
+
+std::optional<SoundDecoder::Block> SoundDecoder::Receive() {
+  for (;;) {
+    const int result = avcodec_receive_frame(codec_.get(), decoded_.get());
+    if (result == AVERROR(EAGAIN) || result == AVERROR_EOF) return std::nullopt;
+    if (result < 0) continue;
+    const std::span<const uint8_t> pcm = Convert();
+    if (pcm.empty()) continue;
+    const int64_t time = decoded_->pts;
+    return Block{time == AV_NOPTS_VALUE ? std::nullopt : std::optional(time), pcm};
+  }
+}
+
+std::span<const uint8_t> SoundDecoder::Convert() {
+  AVFrame* out = converted_.get();
+  auto convert = [&] {
+    av_frame_unref(out);
+    out->format = SampleFormatOf(format_);
+    out->sample_rate = format_.sample_rate;
+    if (format_.speakers) {
+      av_channel_layout_from_mask(&out->ch_layout, format_.speakers);
+    } else {
+      av_channel_layout_default(&out->ch_layout, format_.channels);
+    }
+    return swr_convert_frame(resampler_.get(), out, decoded_.get());
+  };
+  if (convert() < 0) {
+    // The track has changed its form.
+    swr_close(resampler_.get());
+    if (convert() < 0) return {};
+  }
+  if (format_.bits == 24) Pack24(out->data[0], size_t{1} * out->nb_samples * format_.channels);
+  return {out->data[0], size_t{1} * out->nb_samples * format_.frame_bytes()};
+}
+
+// Some decoders count what isn't to be heard from their opening on.
+void SoundDecoder::Restart() {
+  if (ffmpeg::Codec fresh = OpenCodec(*track_)) codec_ = std::move(fresh);
+  swr_close(resampler_.get());
+}
+
+}  // namespace codecs
