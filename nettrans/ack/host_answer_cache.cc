@@ -25,23 +25,33 @@ bool Find(std::vector<ServerGroup>& groups, const ServerItemInfo& server, Server
 
 }  // namespace
 
-void HostAnswerCache::Add(const std::string& host, std::vector<ServerGroup> groups) {
-  if (groups.empty()) return;
+std::vector<ServerEntry> HostAnswerCache::Add(const std::string& host,
+                                              std::vector<std::vector<ServerGroup>> plans) {
   std::lock_guard hold(mutex_);
-  plans_[host].push_back({kUntried, {}, std::move(groups)});
+  const auto [entry, is_new] = plans_.try_emplace(host);
+  for (std::vector<ServerGroup>& groups : plans) {
+    if (is_new && !groups.empty()) entry->second.push_back({kUntried, {}, std::move(groups)});
+  }
+  return Answers(entry->second);
 }
 
 bool HostAnswerCache::Lookup(const std::string& host, std::vector<ServerEntry>* answers) const {
   std::lock_guard hold(mutex_);
   auto found = plans_.find(host);
   if (found == plans_.end()) return false;
-  for (const HostPlan& plan : found->second) {
-    if (!plan.confirmed.host.empty()) answers->push_back({plan.confirmed});
+  *answers = Answers(found->second);
+  return true;
+}
+
+std::vector<ServerEntry> HostAnswerCache::Answers(const std::vector<HostPlan>& plans) {
+  std::vector<ServerEntry> answers;
+  for (const HostPlan& plan : plans) {
+    if (!plan.confirmed.host.empty()) answers.push_back({plan.confirmed});
     for (const ServerGroup& group : plan.groups) {
-      if (!group.empty()) answers->push_back({group.front()});
+      if (!group.empty()) answers.push_back({group.front()});
     }
   }
-  return true;
+  return answers;
 }
 
 bool HostAnswerCache::SetResult(const std::string& host, const ServerItemInfo& server,

@@ -14,8 +14,10 @@ namespace zenmo_network::detail {
 // From any thread.
 class HostAnswerCache {
  public:
-  // One more plan for the host. The first server of each group is offered next.
-  void Add(const std::string& host, std::vector<ServerGroup> groups);
+  // Gives the host its plans, each of some groups, unless it has got some already.
+  // The first server of each group is offered next. Then as Lookup.
+  std::vector<ServerEntry> Add(const std::string& host,
+                               std::vector<std::vector<ServerGroup>> plans);
 
   // False for a host without plans.
   bool Lookup(const std::string& host, std::vector<ServerEntry>* answers) const;
@@ -34,6 +36,8 @@ class HostAnswerCache {
     ServerItemInfo confirmed;  // worked last; without a host for none
     std::vector<ServerGroup> groups;
   };
+
+  static std::vector<ServerEntry> Answers(const std::vector<HostPlan>& plans);
 
   mutable std::mutex mutex_;
   std::map<std::string, std::vector<HostPlan>> plans_;

@@ -216,10 +216,10 @@ bool ParseUrlHostMap(const Value& data, UrlHostMap* map) {
     Member(*object, "host_key").GetAsString(&entry.hostKey);
     entry.version = ParseUrlHostVersion(Member(*object, "version"));
     if (const ListValue* hosts = Member(*object, "url_hosts").AsList()) {
-      for (size_t i = 0; i < hosts->size(); ++i) {
-        const DictionaryValue* host;
+      for (const Value& host : *hosts) {
+        const DictionaryValue* named = host.AsDictionary();
         std::string name;
-        if (hosts->GetDictionary(i, &host) && Member(*host, "url_host").GetAsString(&name)) {
+        if (named && Member(*named, "url_host").GetAsString(&name)) {
           entry.urlHosts.push_back(std::move(name));
         }
       }

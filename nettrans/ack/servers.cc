@@ -96,22 +96,21 @@ std::vector<ServerEntry> Servers::ResolveUrlHost(const std::string& host, uint16
   std::vector<ServerEntry> answers;
   if (answers_.Lookup(host, &answers)) return answers;
 
+  std::vector<std::vector<ServerGroup>> plans;
   std::vector<ServerGroup> gateways;
   for (const std::string& name : NamesOfHost(host)) {
     LOG(INFO) << "尝试获取域名优先解析方案数据 host = " << name;
-    std::vector<ServerGroup> plan = GetDomainPlan(name);
-    Shuffle(&plan);
-    answers_.Add(host, std::move(plan));
-    answers_.Add(host, {{{name, name, 0, http_port, https_port}}});
+    plans.push_back(GetDomainPlan(name));
+    Shuffle(&plans.back());
+    plans.push_back({{{name, name, 0, http_port, https_port}}});
 
     LOG(INFO) << "尝试获取容灾网关解析方案数据 host = " << name;
     std::vector<ServerGroup> groups = MatchDisasterRecoveryDomain(name);
     Shuffle(&groups);
     gateways.insert(gateways.end(), groups.begin(), groups.end());
   }
-  answers_.Add(host, std::move(gateways));
-  answers_.Lookup(host, &answers);
-  return answers;
+  plans.push_back(std::move(gateways));
+  return answers_.Add(host, std::move(plans));
 }
 
 bool Servers::SetUrlHostResult(const ServerItemInfo& server, bool success) {

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <future>
+
 #include "nettrans/ack/server_list_json.h"
 #include "nettrans/testing/servers_file.h"
 #include "platform/base/files.h"
@@ -67,6 +69,18 @@ TEST(Servers, OfferWhatWorkedFirstAndWhatFailedLast) {
   EXPECT_FALSE(servers.SetUrlHostResult({"D", "D", 0, 80, 0}, true));
   servers.OnListsUpdated("", 600);
   EXPECT_THAT(hosts(), ElementsAre("A", "B", "C"));
+}
+
+TEST(Servers, GiveAllWhoAskAtOnceTheWholeAnswer) {
+  Servers servers;
+  servers.SetUrlHostMap({{"A", {"A", 1, {"B", "C"}}}});
+  auto hosts = [&] { return Hosts(servers.ResolveUrlHost("A", 80, 0)); };
+  for (int i = 0; i < 200; ++i) {
+    servers.OnListsUpdated("", 600);
+    auto other = std::async(std::launch::async, hosts);
+    ASSERT_THAT(hosts(), ElementsAre("A", "B", "C"));
+    ASSERT_THAT(other.get(), ElementsAre("A", "B", "C"));
+  }
 }
 
 TEST(Servers, OfferPlannedAddressesBeforeTheHostAndGatewaysBehind) {
