@@ -77,7 +77,6 @@ class Connection {
 };
 
 bool LogIn(Connection* connection, const ProxySettings& proxy) {
-  if (proxy.user.size() > 255 || proxy.password.size() > 255) return false;
   std::array<uint8_t, 2> answer;
   const bool has_login = !proxy.user.empty();
   if (!connection->Send(has_login ? std::string("\5\2\0\2", 4) : std::string("\5\1\0", 3)) ||
@@ -109,7 +108,10 @@ bool Associate(Connection* connection, zenmo::SocketAddress* relay) {
 
 std::unique_ptr<Socks5UdpAssociation> Socks5UdpAssociation::Open(
     const ProxySettings& proxy, const std::atomic<bool>& stopping) {
-  if (proxy.type != kSocks5Proxy || proxy.address.ip == 0) return nullptr;
+  if (proxy.type != kSocks5Proxy || proxy.address.ip == 0 || proxy.user.size() > 255 ||
+      proxy.password.size() > 255) {
+    return nullptr;
+  }
   Connection connection(stopping);
   zenmo::SocketAddress relay;
   if (!connection.Connect(proxy.address) || !LogIn(&connection, proxy) ||

@@ -9,6 +9,7 @@
 #include "common/little_endian.h"
 #include "common/scramble.h"
 #include "nettrans/testing/command_server.h"
+#include "nettrans/testing/socks5_proxy.h"
 
 namespace zenmo_network::detail {
 namespace {
@@ -195,6 +196,27 @@ TEST(UdpClient, WaitsForTheReplyToOneRequest) {
   client.Stop();
   EXPECT_EQ(result.get(), -2);
   EXPECT_EQ(length, 0);
+}
+
+// Or anybody could speak for any server.
+TEST(UdpClient, HearsNobodyButItsRelay) {
+  CommandServer server([](const CommandServer::Request& request) { return request.payload; });
+  nettrans_testing::Socks5Proxy proxy({});
+  std::atomic<int> heard{0};
+  std::atomic<bool> stopping{false};
+  UdpClient client([&](RecvPackage) { ++heard; });
+  ASSERT_TRUE(client.Start(0));
+  ASSERT_TRUE(client.AssociateSocks5({kSocks5Proxy, proxy.address()}, stopping));
+
+  Bytes forged = {0, 0, 0, 1, 10, 0, 0, 1, 0, 80};
+  const Bytes frame = BuildCrc32Frame(kSerial, Numbers(3));
+  forged.insert(forged.end(), frame.begin(), frame.end());
+  Peer().Send({server.address().ip, client.local_port()}, forged);
+  Bytes reply(3);
+  int32_t length = 3;
+  EXPECT_EQ(client.SendAndWait(server.address(), 5, Numbers(3), reply.data(), &length), 16);
+  EXPECT_EQ(reply, Numbers(3));
+  EXPECT_EQ(heard, 0);
 }
 
 std::optional<RecvPackage> AddFragment(FragmentAssembler* assembler, uint64_t serial, int number,

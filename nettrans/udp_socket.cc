@@ -81,10 +81,13 @@ bool UdpSocket::ReceiveFrom(std::span<uint8_t> buffer, zenmo::SocketAddress* fro
   *data = {};
   if (static_cast<size_t>(size) > buffer.size()) return true;
   *data = buffer.first(size);
-  if (relay_.load().ip == 0) return true;
+  const zenmo::SocketAddress relay = relay_;
+  if (relay.ip == 0) return true;
 
+  // Anybody else could name any sender.
   constexpr uint8_t kIPv4Header[4] = {0, 0, 0, 1};
-  if (data->size() < kRelayHeader || !std::equal(kIPv4Header, kIPv4Header + 4, data->begin())) {
+  if (*from != relay || data->size() < kRelayHeader ||
+      !std::equal(kIPv4Header, kIPv4Header + 4, data->begin())) {
     *data = {};
     return true;
   }

@@ -28,7 +28,7 @@ class UdpSocket {
   bool SendTo(zenmo::SocketAddress to, std::span<const uint8_t> data) const;
 
   // False when no datagram waits. `data` lies in the buffer; it is empty for a
-  // datagram that was longer than the buffer, or that no relay sent.
+  // datagram that was longer than the buffer, or that didn't come from the relay.
   bool ReceiveFrom(std::span<uint8_t> buffer, zenmo::SocketAddress* from,
                    std::span<const uint8_t>* data) const;
 
