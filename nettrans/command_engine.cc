@@ -19,19 +19,13 @@ constexpr uint8_t kPlainHttpBody = 0xFF;  // no command travels in one
 }  // namespace
 
 bool CommandEngine::Start() {
-  {
-    std::lock_guard hold(mutex_);
-    if (running_) return true;
-    running_ = true;
-  }
+  std::lock_guard hold(mutex_);
+  if (running_) return true;
   stop_.Reset();
   waiter_pool_.Rearm();
-  if (!thread_.Start()) {
-    EndAll();
-    return false;
-  }
-  thread_.task_runner()->PostTask(FROM_HERE, [this] { RunLoop(); });
-  return true;
+  running_ = thread_.Start();
+  if (running_) thread_.task_runner()->PostTask(FROM_HERE, [this] { RunLoop(); });
+  return running_;
 }
 
 void CommandEngine::RequestStop() { stop_.Signal(); }
@@ -53,7 +47,6 @@ bool CommandEngine::Enqueue(std::shared_ptr<CommandPackage> package) {
   package->startTime = base::TimeTicks::Now();
   const uint64_t serial = package->serial;
   pending_[serial] = std::move(package);
-  queued_ = true;
   return true;
 }
 
@@ -94,13 +87,10 @@ bool CommandEngine::TakeReply(uint64_t serial, void* buffer, int32_t* length) {
 }
 
 void CommandEngine::RunLoop() {
-  base::TimeDelta pause;
-  while (!stop_.TimedWait(pause)) {
+  while (!stop_.TimedWait(kPause)) {
     std::lock_guard hold(mutex_);
-    queued_ = false;
     RunPendingPass();
-    const int handled = ProcessReceived();
-    pause = queued_ && handled > 0 ? base::TimeDelta() : kPause;
+    ProcessReceived();
   }
   EndAll();
 }
@@ -231,7 +221,7 @@ void CommandEngine::QueueReceived(RecvPackage message) {
   if (running_) received_.push_back(std::move(message));
 }
 
-int CommandEngine::ProcessReceived() {
+void CommandEngine::ProcessReceived() {
   std::vector<RecvPackage> received;
   received.swap(received_);
   for (const RecvPackage& message : received) {
@@ -239,7 +229,6 @@ int CommandEngine::ProcessReceived() {
     if (found == pending_.end()) found = FindByFirstWord(message);
     if (found != pending_.end()) TakeReplyFor(found, message);
   }
-  return static_cast<int>(received.size());
 }
 
 // Two answers carry no serial: they go to the command that began like them and

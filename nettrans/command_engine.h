@@ -69,7 +69,7 @@ class CommandEngine {
   void EndAll();
   // The functions from here on hold the lock.
   void RunPendingPass();
-  int ProcessReceived();
+  void ProcessReceived();
   Pending::iterator FindByFirstWord(const RecvPackage& message);
 
   // True when the package leaves.
@@ -95,7 +95,6 @@ class CommandEngine {
   // at once instead of spoiling a pass.
   std::mutex mutex_;
   bool running_ = false;
-  bool queued_ = false;  // since the last pass began
   Pending pending_;
   std::vector<RecvPackage> received_;
 

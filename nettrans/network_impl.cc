@@ -160,14 +160,14 @@ void NetworkImpl::Stop() {
 }
 
 void NetworkImpl::ThreadMain() {
-  DoStart();
+  if (!DoStart()) TellStatus(kStartFailed);
   // Before the lists are announced: the number of tries depends on it.
   ApplyProxySettings();
   if (stopping_) return;  // the process hears of its first lists only once
   servers_.Start([this](const std::string&) { OnServersReady(); });
 }
 
-void NetworkImpl::DoStart() {
+bool NetworkImpl::DoStart() {
   NetworkConfig config;
   GetConfig(&config);
   if (udp_.Start(static_cast<uint16_t>(config.port))) {
@@ -176,8 +176,10 @@ void NetworkImpl::DoStart() {
     std::lock_guard hold(config_mutex_);
     config_.port = local_port_;
   }
-  engine_.Start();
-  started_ = true;
+  const bool running = engine_.Start();
+  if (stopping_) engine_.RequestStop();  // asked for before there was anything to stop
+  started_ = running;
+  return running;
 }
 
 void NetworkImpl::ApplyProxySettings() {
@@ -230,13 +232,17 @@ uint32_t NetworkImpl::LookUp(const std::string& host) {
 
 void NetworkImpl::OnServersReady() {
   if (!AreFirstLists()) return;
+  TellStatus(kNetworkReady);
+  LookUpHttpGateway();
+  PublishTryCounts();
+}
+
+void NetworkImpl::TellStatus(NetworkStatus status) {
   std::unique_lock hold(config_mutex_);
   const StatusChangedFn status_changed = status_changed_;
   void* const context = status_context_;
   hold.unlock();
-  if (status_changed) status_changed(context, kNetworkReady);
-  LookUpHttpGateway();
-  PublishTryCounts();
+  if (status_changed) status_changed(context, status);
 }
 
 void NetworkImpl::LookUpHttpGateway() {
@@ -265,8 +271,8 @@ void NetworkImpl::OnReceive(RecvPackage message) {
   if (engine_.HandleReply(message)) return;
   const int32_t word = message.command();
   if (word >= 0 && message.httpVerb != 1) {
-    if (word == 35) planner_.OnCommand35(message.socket);
     const bool received = observers_.NotifyReceiverByCommandID(word, message);
+    if (word == 35) planner_.OnCommand35(message.socket);
     if (observers_.NotifyCommandIDReply(word, message) || received) return;
   }
   engine_.QueueReceived(std::move(message));

@@ -69,11 +69,12 @@ class NetworkImpl {
 
   // On the start thread.
   void ThreadMain();
-  void DoStart();
+  bool DoStart();
   void ApplyProxySettings();
   ProxySettings MakeEffectiveProxy(const TProxy& proxy);
   uint32_t LookUp(const std::string& host);
   void OnServersReady();
+  void TellStatus(NetworkStatus status);
   void LookUpHttpGateway();
   void PublishTryCounts();
 

@@ -145,6 +145,15 @@ TEST(Command, StopWakesACallerThatWaits) {
   EXPECT_EQ(length, 0);
 }
 
+TEST(Command, IsRefusedOnceAStopWasAskedFor) {
+  NetworkHost host("request_stop", {});
+  host.network->Start();
+  host.network->RequestStop();
+  host.Start();  // it has begun, and goes on
+  EXPECT_EQ(host.network->SendCommand(0, kCommand, 7, kPayload.data(), kPayload.size(), -1, nullptr),
+            NetworkError::kNotRunning);
+}
+
 TEST(Command, FindsItsServersAfterASecondStart) {
   CommandServer server([](const CommandServer::Request& request) { return request.payload; });
   NetworkHost host("restart", OneService(kItsService, {{server.item()}}));
