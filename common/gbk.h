@@ -1,0 +1,11 @@
+// Text in code page 936, as servers and peers write it.
+#pragma once
+
+#include "platform/base/encodings.h"
+
+namespace zenmo {
+
+inline std::string ToGbk(std::wstring_view text) { return base::SysWideToMultiByte(text, 936); }
+inline std::wstring FromGbk(std::string_view text) { return base::SysMultiByteToWide(text, 936); }
+
+}  // namespace zenmo
