@@ -1,0 +1,44 @@
+// Sees to it that a user has one transfer service.
+//
+//   transfer mutex   main form       destroy         this process
+//   free             -               -               is the service
+//   taken            taken           -               gives up when the main form is let go within
+//                                                    10 s, else ends the other service
+//   taken            free            taken           waits 5 s for it to be let go, else ends the
+//                                                    other service
+//   taken            free            free            gives up
+//
+// An ended service, or one that went in the meantime, frees the transfer mutex; when
+// it doesn't, the other two are looked at again.
+#pragma once
+
+#include "platform/win32/named_mutex.h"
+
+// On the main thread, before there are others.
+class SingleInstanceGuard {
+ public:
+  struct Limits {
+    base::TimeDelta main_form = base::TimeDelta::FromSeconds(10);
+    base::TimeDelta destroy = base::TimeDelta::FromSeconds(5);
+  };
+
+  SingleInstanceGuard(const wchar_t* transfer, const wchar_t* main_form, const wchar_t* destroy)
+      : SingleInstanceGuard(transfer, main_form, destroy, Limits()) {}
+  SingleInstanceGuard(const wchar_t* transfer, const wchar_t* main_form, const wchar_t* destroy,
+                      Limits limits)
+      : limits_(limits), transfer_(transfer), destroy_(destroy), main_form_(main_form) {}
+
+  // True when this process may run as the service. It then has the transfer mutex
+  // until the guard goes. A mutex that can't be made keeps nobody from running.
+  bool Acquire();
+
+ private:
+  bool WaitForTransfer();
+  void KillOtherInstances();
+
+  const Limits limits_;
+  // Let go from the last to the first.
+  NamedMutex transfer_;
+  NamedMutex destroy_;
+  NamedMutex main_form_;
+};
