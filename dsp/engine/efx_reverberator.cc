@@ -5,8 +5,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "dsp/engine/biquad_filter.h"
-
 namespace dsp {
 namespace {
 
@@ -93,6 +91,7 @@ void EfxReverberator::DelayLine::Rebuild(double seconds, int rate) {
 }
 
 void EfxReverberator::Rebuild(int rate) {
+  *this = EfxReverberator();
   rate_ = rate;
   modulator_.line.Rebuild(kModulation + 1.0 / rate, rate);
   modulator_.coefficient = static_cast<float>(std::pow(0.048, 100000.0 / rate));
@@ -201,7 +200,7 @@ float EfxReverberator::Modulator::Process(uint32_t position, float x) {
 }
 
 float EfxReverberator::LowPassInput(float x) {
-  for (OnePole& pole : input_low_pass_) x = pole.last = FlushTiny(pole.Process(x));
+  for (OnePole& pole : input_low_pass_) x = pole.Process(x);
   return x;
 }
 

@@ -11,13 +11,14 @@
 #include <cstdint>
 #include <vector>
 
+#include "dsp/engine/biquad_filter.h"
 #include "dsp/engine/efx_presets.h"
 
 namespace dsp {
 
 class EfxReverberator {
  public:
-  // Silences all delay lines and makes them long enough for the rate. Apply
+  // Forgets the signal and makes the delay lines long enough for the rate. Apply
   // must follow.
   void Rebuild(int rate);
 
@@ -44,7 +45,7 @@ class EfxReverberator {
   };
 
   struct OnePole {
-    float Process(float x) { return last = x + (last - x) * coefficient; }
+    float Process(float x) { return last = FlushTiny(x + (last - x) * coefficient); }
     float coefficient = 0;
     float last = 0;
   };

@@ -16,7 +16,7 @@ class ReverbUnit {
 
   // Rebuilds when the rate differs.
   void SetRate(int rate);
-  // Silences the reverberator. Frames that wait in the queues stay.
+  // The reverberator forgets the signal. Frames that wait in the queues stay.
   void Rebuild();
   // Drops the waiting frames.
   void Clear();

@@ -100,7 +100,7 @@ TEST_F(AudioPostProcessWrapperTest, TheReverbGathersBlocksAndStartsAnewAfterAFlu
     set_->Flush();
   }
   // Nothing is left of the noise.
-  EXPECT_LT(Rms(Run(std::vector<float>(2 * 12 * 1024)), 0, 0, 8192), 100);
+  EXPECT_EQ(Run(std::vector<float>(2 * 12 * 1024)), std::vector<int16_t>(2 * 8 * 1024));
 }
 
 TEST_F(AudioPostProcessWrapperTest, AChangeOfPresetKeepsTheWaitingFrames) {
