@@ -3,6 +3,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "dsp/engine/biquad_filter.h"
+
 namespace dsp {
 
 BassToneCurve::BassToneCurve(int rate) {
@@ -27,8 +29,7 @@ BassToneCurve::BassToneCurve(int rate) {
 
 float BassToneCurve::Process(float x) {
   for (Section& s : sections_) {
-    double y = s.b0 * x + s.b2 * s.x2 + s.a1 * (s.y1 - s.x1) + s.a2 * s.y2;
-    y = (y + 1e-18) - 1e-18;  // no denormal numbers in the feedback
+    double y = FlushTiny(s.b0 * x + s.b2 * s.x2 + s.a1 * (s.y1 - s.x1) + s.a2 * s.y2);
     s.x2 = s.x1;
     s.x1 = x;
     s.y2 = s.y1;

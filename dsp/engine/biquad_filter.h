@@ -3,13 +3,15 @@
 
 #include <cmath>
 #include <numbers>
-#include <type_traits>
 
 namespace dsp {
 
 // Takes values too small to survive to 0, so that no denormal number goes
 // round in a feedback path.
-inline float FlushTiny(float value) { return (value + 1e-18f) - 1e-18f; }
+template <class Real>
+Real FlushTiny(Real value) {
+  return (value + Real(1e-18)) - Real(1e-18);
+}
 
 template <class Real>
 class BiquadFilter {
@@ -26,8 +28,7 @@ class BiquadFilter {
   }
 
   Real Process(Real x) {
-    Real y = b0_ * x + b1_ * x1_ + b2_ * x2_ + a1_ * y1_ + a2_ * y2_;
-    if constexpr (std::is_same_v<Real, float>) y = FlushTiny(y);
+    Real y = FlushTiny(b0_ * x + b1_ * x1_ + b2_ * x2_ + a1_ * y1_ + a2_ * y2_);
     x2_ = x1_;
     x1_ = x;
     y2_ = y1_;

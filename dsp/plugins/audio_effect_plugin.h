@@ -13,12 +13,12 @@
 #include <vector>
 
 #include "dsp/engine/bass_enhancer.h"
+#include "dsp/engine/graphic_equalizer10.h"
+#include "dsp/engine/limiter_bank.h"
 #include "dsp/engine/smart_volume.h"
 #include "dsp/engine/surround.h"
 #include "dsp/engine/virtualizer.h"
 #include "dsp/include/dsp_plugin.h"
-#include "dsp/plugins/graphic_equalizer10.h"
-#include "dsp/plugins/limiter_bank.h"
 #include "platform/base/lock.h"
 
 namespace dsp {

@@ -1,7 +1,9 @@
-#include "dsp/plugins/graphic_equalizer10.h"
+#include "dsp/engine/graphic_equalizer10.h"
 
 #include <algorithm>
 #include <cmath>
+
+#include "dsp/engine/biquad_filter.h"
 
 namespace dsp {
 namespace {
@@ -27,7 +29,7 @@ void GraphicEqualizer10::SetPreamp(float gain) {
 void GraphicEqualizer10::ClearHistory() { channels_ = {}; }
 
 double GraphicEqualizer10::Filter::Process(const EqualizerBand& band, double x) {
-  const double y = band.alpha * (x - x2) + band.gamma * y1 - band.beta * y2;
+  const double y = FlushTiny(band.alpha * (x - x2) + band.gamma * y1 - band.beta * y2);
   x2 = x1;
   x1 = x;
   y2 = y1;

@@ -1,4 +1,4 @@
-#include "dsp/plugins/limiter_bank.h"
+#include "dsp/engine/limiter_bank.h"
 
 #include <cstddef>
 

@@ -6,7 +6,7 @@
 
 #include <array>
 
-#include "dsp/plugins/equalizer_bands.h"
+#include "dsp/engine/equalizer_bands.h"
 
 namespace dsp {
 

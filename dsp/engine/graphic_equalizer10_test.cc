@@ -1,4 +1,4 @@
-#include "dsp/plugins/graphic_equalizer10.h"
+#include "dsp/engine/graphic_equalizer10.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "dsp/plugins/equalizer_bands.h"
+#include "dsp/engine/equalizer_bands.h"
 
 #include <algorithm>
 #include <cmath>
