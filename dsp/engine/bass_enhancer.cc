@@ -43,6 +43,13 @@ bool BassEnhancer::Configure(int rate, int channels) {
   return true;
 }
 
+void BassEnhancer::RingOut() {
+  for (int block = 0; block < 8; ++block) {
+    std::array<int16_t, 2 * kBlock> silence{};
+    bundle_->Process(silence.data(), silence.data(), kBlock);
+  }
+}
+
 void BassEnhancer::SetLevel(float level) {
   level_ = level;
   loudness_gain_.SetGain(1 - level);

@@ -29,8 +29,12 @@ class BassEnhancer {
   // For 44100 Hz, all switched off. Throws std::bad_alloc.
   BassEnhancer();
 
-  // False, and nothing changes, unless it is stereo of at least 44100 Hz.
+  // Drops the frames that wait. False, and nothing changes, unless it is stereo of
+  // at least 44100 Hz.
   bool Configure(int rate, int channels);
+  // Lets the boosted band fall silent before another place in the stream. The
+  // boost, which takes seconds to grow, stays.
+  void RingOut();
 
   void Enable(bool on) { enabled_ = on; }
   void SetToneCurve(bool on) { tone_curve_on_ = on; }

@@ -60,6 +60,19 @@ TEST(BassEnhancer, NeverExceedsFullScale) {
   }
 }
 
+TEST(BassEnhancer, RingsOutAndKeepsItsBoost) {
+  BassEnhancer bass;
+  bass.Enable(true);
+  bass.Configure(44100, 2);
+  auto tone = StereoSine(66, 0.1, 5 * kSecond);
+  const float boosted = Peak(Feed(bass, tone, 1024));
+  bass.RingOut();
+  bass.Configure(44100, 2);
+  EXPECT_LT(Peak(Feed(bass, std::vector<float>(2 * 10240), 1024)), 1e-4);
+  tone.resize(2 * 10240);
+  EXPECT_NEAR(Peak(Feed(bass, tone, 1024)), boosted, 0.05 * boosted);
+}
+
 // Decoders hand out more than full scale, which has no place in 16 bits.
 TEST(BassEnhancer, ClipsWhatIsTooLoud) {
   BassEnhancer bass;

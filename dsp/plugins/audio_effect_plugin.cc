@@ -121,6 +121,7 @@ void AudioEffectPlugin::flush() {
   if (limiters_) limiters_->Reset();
   if (virtualizer_) virtualizer_->Reset();
   if (convolution_) convolution_->Reset();
+  if (bass_) bass_->RingOut();
   bass_format_ = {};  // the next block sets it up anew
   work_ = {};
 }

@@ -192,7 +192,7 @@ TEST(AudioEffectPlugin, TheLastFileAskedForIsTheOneInUse) {
 }
 
 TEST(AudioEffectPlugin, AFlushLeavesNothingOfTheOldPlace) {
-  // The bass enhancer goes on ringing for a moment.
+  // What rings out to the last bit: all but the bass enhancer.
   Plugin plugin(0xFF & ~(AudioEffectPlugin::kBass | AudioEffectPlugin::kBassTone),
                 WriteClick("late.wav", 4096));
   WaitForLoads();
