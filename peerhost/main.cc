@@ -1,0 +1,39 @@
+// The transfer service: one for each user, started by the player's host and ended
+// when a host leaves.
+#include "peerhost/exit_signals.h"
+#include "peerhost/include/service_names.h"
+#include "peerhost/log_filter.h"
+#include "peerhost/main_loop.h"
+#include "peerhost/service_state_file.h"
+#include "peerhost/single_instance_guard.h"
+#include "peerhost/transfer_handler.h"
+#include "platform/base/logging.h"
+
+namespace {
+
+void RunService() {
+  MainLoop loop;
+  const scoped_refptr<transfer::TransferHandler> handler = transfer::TransferHandler::Create();
+  if (!handler || !handler->LoadNetworkCore()) return;
+  handler->set_exit_callback(&PostExitTask);
+  handler->Start();
+  ServiceStateFile::Instance()->SetState(ServiceStateFile::kRunning);
+  loop.Run();
+  handler->Stop();
+}
+
+}  // namespace
+
+// 0 in any case, also when another service is running.
+int main() {
+  const ExitSignals signals(&PostExitTask);
+  SingleInstanceGuard guard(transfer::kTransferMutex, transfer::kMainFormMutex,
+                            transfer::kDestroyMutex);
+  if (!guard.Acquire()) return 0;
+
+  logging::SetMinLogLevel(logging::LOG_FATAL);
+  LogFilter::Instance();
+  logging::SetLogMessageHandler(&HandleLogMessage);
+  RunService();
+  return 0;
+}
