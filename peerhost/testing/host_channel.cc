@@ -1,0 +1,90 @@
+#include "peerhost/testing/host_channel.h"
+
+#include <future>
+
+#include "peerhost/include/service_names.h"
+#include "peerhost/include/share_data.h"
+
+namespace transfer {
+namespace {
+
+constexpr std::chrono::milliseconds kBetweenTries{20};
+
+std::unique_ptr<HostChannel> AskForSession(base::TimeDelta limit) {
+  const auto listen = HostChannel::Connect(ListenChannelName(ShareData::GetServicePid()));
+  if (!listen) return nullptr;
+  listen->Send(IPC::kListenConnect);
+  const auto reply = listen->Next(limit);
+  return reply ? HostChannel::Connect(reply->text) : nullptr;
+}
+
+}  // namespace
+
+std::unique_ptr<HostChannel> HostChannel::Connect(const std::string& name) {
+  std::unique_ptr<HostChannel> host(new HostChannel);
+  host->thread_.StartWithOptions({base::MessageLoop::TYPE_IO});
+  std::promise<bool> connected;
+  host->thread_.task_runner()->PostTask(FROM_HERE, [&] {
+    host->channel_.emplace(name, IPC::ChannelWin::MODE_CLIENT, host.get());
+    connected.set_value(host->channel_->Connect());
+  });
+  return connected.get_future().get() ? std::move(host) : nullptr;
+}
+
+HostChannel::~HostChannel() {
+  thread_.task_runner()->PostTask(FROM_HERE, [this] { channel_.reset(); });
+  thread_.Stop();
+}
+
+void HostChannel::Send(IPC::MessageType type, const std::string& text, const std::string& body) {
+  thread_.task_runner()->PostTask(FROM_HERE, [this, type, text, body] {
+    IPC::Message message(type);
+    message.WriteString(text);
+    if (type == IPC::kCommunicate || type == IPC::kTransport) message.WriteString(body);
+    channel_->Send(std::move(message));
+  });
+}
+
+std::optional<HostChannel::Received> HostChannel::Next(base::TimeDelta limit) {
+  std::unique_lock hold(mutex_);
+  changed_.wait_for(hold, std::chrono::microseconds(limit.InMicroseconds()),
+                    [this] { return closed_ || !received_.empty(); });
+  if (received_.empty()) return std::nullopt;
+  Received next = std::move(received_.front());
+  received_.pop_front();
+  return next;
+}
+
+bool HostChannel::is_closed() {
+  std::lock_guard hold(mutex_);
+  return closed_;
+}
+
+void HostChannel::OnMessageReceived(const IPC::Message& message) {
+  Received received{message.type(), {}, {}};
+  base::PickleIterator values(message);
+  values.ReadString(&received.text) && values.ReadString(&received.body);
+  std::lock_guard hold(mutex_);
+  received_.push_back(std::move(received));
+  changed_.notify_all();
+}
+
+void HostChannel::OnChannelError() {
+  std::lock_guard hold(mutex_);
+  closed_ = true;
+  changed_.notify_all();
+}
+
+std::unique_ptr<HostChannel> ConnectToService(base::TimeDelta limit) {
+  const base::TimeTicks end = base::TimeTicks::Now() + limit;
+  for (;;) {
+    const base::TimeDelta left = end - base::TimeTicks::Now();
+    if (left <= base::TimeDelta()) return nullptr;
+    // The process id may be that of a service which crashed, and the next one is
+    // about to tell its own.
+    if (auto session = AskForSession(left)) return session;
+    std::this_thread::sleep_for(kBetweenTries);
+  }
+}
+
+}  // namespace transfer

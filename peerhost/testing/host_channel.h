@@ -1,0 +1,59 @@
+// The host's end of a channel to the transfer service, for code that waits for its
+// messages.
+//
+//   auto session = ConnectToService(base::TimeDelta::FromSeconds(10));
+//   session->Send(IPC::kCommunicationControl, R"({"type":1,"ipcSendId":"1"})");
+//   while (auto message = session->Next(limit)) ...
+#pragma once
+
+#include <condition_variable>
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+
+#include "peerhost/include/channel_win.h"
+#include "platform/base/thread.h"
+
+namespace transfer {
+
+// From any thread.
+class HostChannel : public IPC::Listener {
+ public:
+  struct Received {
+    uint32_t type;
+    std::string text;  // JSON, or the name of a channel
+    std::string body;
+  };
+
+  // Null when nobody serves the name.
+  static std::unique_ptr<HostChannel> Connect(const std::string& name);
+  ~HostChannel();
+
+  void Send(IPC::MessageType type, const std::string& text = {}, const std::string& body = {});
+
+  // In the order of arrival. None when nothing comes within the limit, or any more.
+  std::optional<Received> Next(base::TimeDelta limit);
+  bool is_closed();
+
+ private:
+  HostChannel() = default;
+
+  void OnMessageReceived(const IPC::Message& message) override;
+  void OnChannelError() override;
+
+  std::mutex mutex_;
+  std::condition_variable changed_;
+  std::deque<Received> received_;
+  bool closed_ = false;
+
+  std::optional<IPC::ChannelWin> channel_;  // on the thread
+  base::Thread thread_{"host"};
+};
+
+// Finds the running service and opens a session with it. Null when none answers within
+// the limit.
+std::unique_ptr<HostChannel> ConnectToService(base::TimeDelta limit);
+
+}  // namespace transfer

@@ -1,0 +1,97 @@
+// How the service starts, stays reachable and ends.
+#include <gmock/gmock.h>
+#include <signal.h>
+
+#include "common/little_endian.h"
+#include "peerhost/include/service_names.h"
+#include "peerhost/include/share_data.h"
+#include "platform/base/path_service.h"
+#include "tests/peerhost/service_process.h"
+
+namespace transfer {
+namespace {
+
+using testing::EndsWith;
+
+// The names that the service leaves in the runtime folder.
+std::vector<std::string> LeftNames() {
+  base::FilePath folder;
+  base::PathService::Get(base::DIR_RUNTIME, &folder);
+  base::FileEnumerator files(folder, false, base::FileEnumerator::FILES);
+  std::vector<std::string> names;
+  for (base::FilePath file; !(file = files.Next()).empty();) {
+    const std::string name = file.BaseName().AsUTF8();
+    if (name.find("MUTEX") == std::string::npos) names.push_back(name);
+  }
+  return names;
+}
+
+TEST(Service, EndsWhenItsHostLeaves) {
+  ServiceProcess service;
+  { const auto session = service.OpenSession(); }
+  EXPECT_EQ(service.WaitForExitCode(), 0);
+  EXPECT_THAT(service.CoreLog(), EndsWith("released\n"));
+  EXPECT_THAT(LeftNames(), testing::IsEmpty());
+}
+
+TEST(Service, EndsInOrderOnSignals) {
+  for (int signal : {SIGTERM, SIGINT, SIGHUP}) {
+    SCOPED_TRACE(signal);
+    ServiceProcess service;
+    const auto session = service.OpenSession();
+    kill(service.id(), signal);
+    EXPECT_EQ(service.WaitForExitCode(), 0);
+    EXPECT_FALSE(session->Next(kLimit));
+    EXPECT_TRUE(session->is_closed());
+    EXPECT_THAT(service.CoreLog(), EndsWith("released\n"));
+  }
+}
+
+TEST(Service, EndsWhileTheCoreGoesOnTalking) {
+  ServiceProcess service(R"({"notices":[0,1],"again":true})");
+  auto session = service.OpenSession();
+  session->Send(IPC::kCommunicationControl, R"({"type":18,"ipcSendId":"1"})");
+  EXPECT_TRUE(session->Next(kLimit));
+  session.reset();
+  EXPECT_EQ(service.WaitForExitCode(), 0);
+}
+
+TEST(Service, LeavesTheFieldToARunningOne) {
+  ServiceProcess service;
+  const auto session = service.OpenSession();
+  ServiceProcess second;
+  EXPECT_EQ(second.WaitForExitCode(), 0);
+  EXPECT_EQ(ShareData::GetServicePid(), service.id());
+  EXPECT_FALSE(session->is_closed());
+}
+
+TEST(Service, FollowsOneThatCrashed) {
+  {
+    ServiceProcess crashed;
+    crashed.OpenSession();
+  }  // killed
+  ServiceProcess service;
+  EXPECT_TRUE(service.OpenSession());
+}
+
+TEST(Service, StaysReachableForTheNextHost) {
+  ServiceProcess service;
+  const auto first = service.OpenSession();
+  // Comes and goes without a word.
+  for (int i = 0; i < 3; ++i) HostChannel::Connect(ListenChannelName(service.id()));
+  const auto second = service.OpenSession();
+  EXPECT_FALSE(first->is_closed());
+}
+
+TEST(Service, DoesNotRunWithoutACore) {
+  for (const char* factory : {"CreateIParamsInit", "CreateNetworkInstance",
+                              "CreateKeyManagerInstance", "CreateP2PInstance",
+                              "CreateUploaderInstance"}) {
+    SCOPED_TRACE(factory);
+    ServiceProcess service(std::string(R"({"results":{")") + factory + R"(":-2147467259}})");
+    EXPECT_EQ(service.WaitForExitCode(), 0);
+  }
+}
+
+}  // namespace
+}  // namespace transfer

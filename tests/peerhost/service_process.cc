@@ -1,0 +1,71 @@
+#include "tests/peerhost/service_process.h"
+
+#include <signal.h>
+#include <stdlib.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <stdexcept>
+#include <thread>
+
+#include "platform/base/native_library.h"
+
+namespace transfer {
+namespace {
+
+namespace fs = std::filesystem;
+
+std::string MakeFolder() {
+  std::string folder = std::string(getenv("XDG_RUNTIME_DIR")) + "/service-XXXXXX";
+  if (!mkdtemp(folder.data())) throw std::runtime_error("no folder for the service");
+  const fs::path built = base::OwnModuleFolder().AsUTF8();
+  fs::copy_file(built / "peerhost", folder + "/peerhost");
+  fs::copy_file(built / "scripted_nettrans.so", folder + "/nettrans.so");
+  return folder;
+}
+
+}  // namespace
+
+ServiceProcess::ServiceProcess(const std::string& script) : folder_(MakeFolder()) {
+  const std::string program = folder_ + "/peerhost";
+  setenv("CORE_SCRIPT", script.c_str(), 1);
+  setenv("CORE_LOG", (folder_ + "/core.log").c_str(), 1);
+  id_ = fork();
+  if (id_ == 0) {
+    execl(program.c_str(), program.c_str(), nullptr);
+    _exit(127);
+  }
+}
+
+ServiceProcess::~ServiceProcess() {
+  if (id_ == 0) return;
+  kill(id_, SIGKILL);
+  waitpid(id_, nullptr, 0);
+}
+
+std::unique_ptr<HostChannel> ServiceProcess::OpenSession() {
+  auto session = ConnectToService(kLimit);
+  if (!session) throw std::runtime_error("the service doesn't answer");
+  return session;
+}
+
+std::optional<int> ServiceProcess::WaitForExitCode(base::TimeDelta limit) {
+  const base::TimeTicks end = base::TimeTicks::Now() + limit;
+  int status;
+  while (waitpid(id_, &status, WNOHANG) == 0) {
+    if (base::TimeTicks::Now() > end) return std::nullopt;
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+  }
+  id_ = 0;
+  return WIFEXITED(status) ? WEXITSTATUS(status) : -WTERMSIG(status);
+}
+
+std::string ServiceProcess::CoreLog() const {
+  std::ifstream log(folder_ + "/core.log");
+  return std::string(std::istreambuf_iterator<char>(log), {});
+}
+
+}  // namespace transfer
