@@ -11,7 +11,9 @@ namespace {
 constexpr std::chrono::milliseconds kBetweenTries{20};
 
 std::unique_ptr<HostChannel> AskForSession(base::TimeDelta limit) {
-  const auto listen = HostChannel::Connect(ListenChannelName(ShareData::GetServicePid()));
+  const int service = ShareData::GetServicePid();
+  if (service == 0) return nullptr;
+  const auto listen = HostChannel::Connect(ListenChannelName(service));
   if (!listen) return nullptr;
   listen->Send(IPC::kListenConnect);
   const auto reply = listen->Next(limit);

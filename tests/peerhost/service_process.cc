@@ -18,18 +18,19 @@ namespace {
 
 namespace fs = std::filesystem;
 
-std::string MakeFolder() {
+std::string MakeFolder(const char* core) {
   std::string folder = std::string(getenv("XDG_RUNTIME_DIR")) + "/service-XXXXXX";
   if (!mkdtemp(folder.data())) throw std::runtime_error("no folder for the service");
   const fs::path built = base::OwnModuleFolder().AsUTF8();
   fs::copy_file(built / "peerhost", folder + "/peerhost");
-  fs::copy_file(built / "scripted_nettrans.so", folder + "/nettrans.so");
+  fs::copy_file(built / core, folder + "/nettrans.so");
   return folder;
 }
 
 }  // namespace
 
-ServiceProcess::ServiceProcess(const std::string& script) : folder_(MakeFolder()) {
+ServiceProcess::ServiceProcess(const std::string& script, const char* core)
+    : folder_(MakeFolder(core)) {
   const std::string program = folder_ + "/peerhost";
   setenv("CORE_SCRIPT", script.c_str(), 1);
   setenv("CORE_LOG", (folder_ + "/core.log").c_str(), 1);

@@ -1,4 +1,4 @@
-// A copy of the transfer service with a scripted network core beside it.
+// A copy of the transfer service with a network core beside it.
 #pragma once
 
 #include <sys/types.h>
@@ -17,8 +17,9 @@ inline constexpr base::TimeDelta kLimit = base::TimeDelta::FromSeconds(30);
 // runtime folder.
 class ServiceProcess {
  public:
-  // The script is that of scripted_nettrans.
-  explicit ServiceProcess(const std::string& script = "{}");
+  // Over scripted_nettrans, which explains the script, or over another core.
+  explicit ServiceProcess(const std::string& script = "{}",
+                          const char* core = "scripted_nettrans.so");
   ServiceProcess(const ServiceProcess&) = delete;
   ServiceProcess& operator=(const ServiceProcess&) = delete;
   ~ServiceProcess();

@@ -1,5 +1,6 @@
 // A session as its host sees it.
 #include <gmock/gmock.h>
+#include <signal.h>
 #include <stdlib.h>
 
 #include "tests/peerhost/service_process.h"
@@ -130,6 +131,23 @@ TEST(Initialisation, ConfiguresAndStartsTheCore) {
                           HasSubstr(R"("type":8)")));
   const std::string folder = getenv("XDG_DATA_HOME") + std::string("/zenmo_kelo");
   EXPECT_THAT(service.CoreLog(), HasSubstr("config " + folder + " 7000 42 policy\nstart\n"));
+}
+
+TEST(Initialisation, StartsTheRealCore) {
+  ServiceProcess service("", "nettrans.so");
+  const auto session = service.OpenSession();
+  session->Send(IPC::kCommunicationControl, R"({"type":18,"ipcSendId":"1","port":27100})");
+  // It takes a moment, and a greeting says nothing until then.
+  std::optional<HostChannel::Received> status;
+  while (!status && !session->is_closed()) {
+    session->Send(IPC::kCommunicationControl, R"({"type":1})");
+    status = session->Next(base::TimeDelta::FromMilliseconds(20));
+  }
+  ASSERT_TRUE(status);
+  EXPECT_THAT(status->text, HasSubstr(R"("status":0,"type":51)"));
+  EXPECT_THAT(Next(session.get()), HasSubstr(R"("port":271)"));
+  kill(service.id(), SIGTERM);
+  EXPECT_EQ(service.WaitForExitCode(), 0);
 }
 
 }  // namespace
