@@ -5,7 +5,9 @@
 #include "platform/win32/com.h"
 #include "playcore/audio/audio_signal_processing_filter.h"
 #include "playcore/common/media_error_reporter.h"
+#include "playcore/engine/channel_select.h"
 #include "playcore/engine/pins.h"
+#include "playcore/engine/simple_stream_switcher.h"
 #include "playcore/formats/splitter_faces.h"
 #include "playcore/include/dsd_media_type.h"
 #include "playcore/include/get_audio_info.h"
@@ -29,10 +31,16 @@ bool RelaxDetection(IBaseFilter* splitter) {
   return detecting && SUCCEEDED(detecting->SetDetecting(false));
 }
 
-bool OffersDsd(IPin* pin) {
-  return std::ranges::any_of(OfferedTypes(pin), [](const MediaType& type) {
-    return type.subtype == MEDIASUBTYPE_DSD;
+bool Offers(IPin* pin, std::initializer_list<GUID> subtypes) {
+  return std::ranges::any_of(OfferedTypes(pin), [&](const MediaType& type) {
+    return std::ranges::count(subtypes, type.subtype) > 0;
   });
+}
+
+scoped_refptr<IPin> PartnerOf(IPin* pin) {
+  scoped_refptr<IPin> partner;
+  if (pin) pin->ConnectedTo(partner.Receive());
+  return partner;
 }
 
 SampleKind KindOfSamples(const MediaType& type, const WAVEFORMATEX& wave) {
@@ -70,8 +78,9 @@ HRESULT PlaybackGraphBuilder::BuildPlayback(IBaseFilter* source) {
   Pins tracks;
   result = FindSoundTracks(source, &tracks);
   if (FAILED(result)) return result;
-  if (tracks.size() > 2) return VFW_E_UNSUPPORTED_AUDIO;
-  return RenderTrack(tracks.front().get());
+  result = RenderTracks(tracks);
+  if (FAILED(result) || tracks.size() > 1 || !HasVideo()) return result;
+  return InsertChannelSelector();
 }
 
 HRESULT PlaybackGraphBuilder::BuildDecoding(IBaseFilter* source, IBaseFilter* sink) {
@@ -127,6 +136,27 @@ PlaybackGraphBuilder::Pins PlaybackGraphBuilder::ConnectSplitter(IBaseFilter* so
   return outputs;
 }
 
+HRESULT PlaybackGraphBuilder::RenderTracks(const Pins& tracks) {
+  if (tracks.size() > 2) return VFW_E_UNSUPPORTED_AUDIO;
+  scoped_refptr<IPin> track = tracks.front();
+  HRESULT result = tracks.size() == 2 ? SelectStream(tracks, &track) : S_OK;
+  return FAILED(result) ? result : RenderTrack(track.get());
+}
+
+HRESULT PlaybackGraphBuilder::SelectStream(const Pins& tracks, scoped_refptr<IPin>* selected) {
+  auto switcher = zenmo::Make<SimpleStreamSwitcher>();
+  HRESULT result = graph_->AddFilter(switcher.get(), kStreamSelector);
+  for (int i = 0; SUCCEEDED(result) && i < 2; ++i) {
+    scoped_refptr<IPin> decoded = tracks[i];
+    if (!Offers(decoded.get(), {MEDIASUBTYPE_PCM, MEDIASUBTYPE_IEEE_FLOAT})) {
+      decoded = AddDecoder(decoded.get());
+    }
+    result = decoded ? graph_->ConnectDirect(decoded.get(), switcher->GetPin(i), nullptr) : E_FAIL;
+  }
+  *selected = FindFirstPin(switcher.get(), PinDirection::kOutput);
+  return result;
+}
+
 HRESULT PlaybackGraphBuilder::RenderTrack(IPin* track) {
   // The processing refuses compressed sound: that is how we learn of it.
   HRESULT result = BuildAudioChain(track);
@@ -136,7 +166,7 @@ HRESULT PlaybackGraphBuilder::RenderTrack(IPin* track) {
 }
 
 HRESULT PlaybackGraphBuilder::BuildAudioChain(IPin* pin) {
-  return OffersDsd(pin) ? RenderAndProcess(pin) : ProcessAndRender(pin);
+  return Offers(pin, {MEDIASUBTYPE_DSD}) ? RenderAndProcess(pin) : ProcessAndRender(pin);
 }
 
 HRESULT PlaybackGraphBuilder::ProcessAndRender(IPin* pin) {
@@ -153,21 +183,27 @@ HRESULT PlaybackGraphBuilder::ProcessAndRender(IPin* pin) {
 HRESULT PlaybackGraphBuilder::RenderAndProcess(IPin* pin) {
   HRESULT result = ConnectAudioRenderer(pin);
   if (FAILED(result)) return result;
-  auto processing = zenmo::Make<AudioSignalProcessingFilter>(manager_);
-  scoped_refptr<IPin> renderer_pin;
-  MediaType type;
-  pin->ConnectedTo(renderer_pin.Receive());
-  pin->ConnectionMediaType(&type);
-  if (processing->GetPin(0)->QueryAccept(&type) != S_OK) return S_OK;
-  renderer_pin->Disconnect();
-  pin->Disconnect();
-  if (SUCCEEDED(AddBehind(pin, processing.get(), kASPFilter))) {
-    scoped_refptr<IPin> processed = FindFirstPin(processing.get(), PinDirection::kOutput);
-    result = graph_->ConnectDirect(processed.get(), renderer_pin.get(), nullptr);
-    if (SUCCEEDED(result)) return result;
-    graph_->RemoveFilter(processing.get());
-  }
-  return graph_->ConnectDirect(pin, renderer_pin.get(), &type);
+  return InsertBehind(pin, zenmo::Make<AudioSignalProcessingFilter>(manager_).get(), kASPFilter);
+}
+
+// The two channels of a video may be the music and the voice. Sound that the
+// selector doesn't take plays without it.
+HRESULT PlaybackGraphBuilder::InsertChannelSelector() {
+  auto processing = Find<IBaseFilter>(kASPFilter);
+  scoped_refptr<IPin> decoded =
+      PartnerOf(FindFirstPin(processing.get(), PinDirection::kInput).get());
+  if (!decoded) return S_OK;
+  return InsertBehind(decoded.get(), zenmo::Make<ChannelSelect>().get(), kChannelSelector);
+}
+
+HRESULT PlaybackGraphBuilder::ReconnectAudioRenderer() {
+  scoped_refptr<IPin> renderer_pin = FindAudioRendererPin();
+  scoped_refptr<IPin> upstream = PartnerOf(renderer_pin.get());
+  if (!upstream) return E_FAIL;
+  PinInfo renderer;
+  renderer_pin->QueryPinInfo(&renderer);
+  graph_->RemoveFilter(renderer.filter.get());
+  return ConnectAudioRenderer(upstream.get());
 }
 
 HRESULT PlaybackGraphBuilder::ConnectAudioRenderer(IPin* pin) {
@@ -200,6 +236,30 @@ HRESULT PlaybackGraphBuilder::AddBehind(IPin* pin, IBaseFilter* filter, const wc
   result = graph_->ConnectDirect(pin, input.get(), nullptr);
   if (FAILED(result)) graph_->RemoveFilter(filter);
   return result;
+}
+
+HRESULT PlaybackGraphBuilder::InsertBehind(IPin* pin, IBaseFilter* filter, const wchar_t* name) {
+  scoped_refptr<IPin> partner = PartnerOf(pin);
+  MediaType type;
+  pin->ConnectionMediaType(&type);
+  if (FindFirstPin(filter, PinDirection::kInput)->QueryAccept(&type) != S_OK) return S_OK;
+  partner->Disconnect();
+  pin->Disconnect();
+  if (SUCCEEDED(AddBehind(pin, filter, name))) {
+    scoped_refptr<IPin> output = FindFirstPin(filter, PinDirection::kOutput);
+    HRESULT result = graph_->ConnectDirect(output.get(), partner.get(), nullptr);
+    if (SUCCEEDED(result)) return result;
+    graph_->RemoveFilter(filter);
+  }
+  return graph_->ConnectDirect(pin, partner.get(), &type);
+}
+
+bool PlaybackGraphBuilder::HasVideo() const {
+  auto splitter = Find<IBaseFilter>(kMediaSplitter);
+  return FindFirstPin(splitter.get(), [](IPin* pin) {
+           std::vector<MediaType> types = OfferedTypes(pin);
+           return !types.empty() && types.front().major_type == MEDIATYPE_Video;
+         }) != nullptr;
 }
 
 scoped_refptr<IPin> PlaybackGraphBuilder::FindAudioRendererPin() const {

@@ -2,6 +2,8 @@
 //
 //   Source Filter -> Media Splitter -> [Decoder] -> ASP Filter -> Audio Renderer 0
 //
+// Two sound tracks are both decoded, and meet in a Stream Selector.
+//
 // One thread uses a builder. It builds once and keeps the graph until it goes.
 #pragma once
 
@@ -22,6 +24,7 @@ inline constexpr wchar_t kMediaSplitter[] = L"Media Splitter";
 inline constexpr wchar_t kDecoder[] = L"Decoder";
 inline constexpr wchar_t kASPFilter[] = L"ASP Filter";
 inline constexpr wchar_t kStreamSelector[] = L"Stream Selector";
+inline constexpr wchar_t kChannelSelector[] = L"Audio Channel Selector";
 inline constexpr wchar_t kAudioRenderer[] = L"Audio Renderer 0";
 inline constexpr wchar_t kDecodedSink[] = L"Decoded Sink Renderer";
 
@@ -40,6 +43,10 @@ class PlaybackGraphBuilder {
   // A graph that ends in the caller's filter, which gets the decoded sound.
   HRESULT BuildForDecoding(IBaseFilter* source, IBaseFilter* sink);
 
+  // For a stopped graph: another renderer, the first of the candidates that
+  // connects. After a failure there is none.
+  HRESULT ReconnectAudioRenderer();
+
   // Null without a graph.
   IFilterGraph* graph() const { return graph_.get(); }
 
@@ -50,6 +57,9 @@ class PlaybackGraphBuilder {
     if (!graph_ || FAILED(graph_->FindFilterByName(name, filter.Receive()))) return nullptr;
     return zenmo::Query<Interface>(filter);
   }
+
+  // Whether the medium has a picture.
+  bool HasVideo() const;
 
   // What is known of the sound; fields that nobody can tell stay as they are.
   HRESULT GetPlayInfo(PlayInfo* info) const;
@@ -67,6 +77,8 @@ class PlaybackGraphBuilder {
   // Those that carry sound.
   HRESULT FindSoundTracks(IBaseFilter* source, Pins* tracks);
 
+  HRESULT RenderTracks(const Pins& tracks);
+  HRESULT SelectStream(const Pins& tracks, scoped_refptr<IPin>* selected);
   HRESULT RenderTrack(IPin* track);
   HRESULT BuildAudioChain(IPin* pin);
   HRESULT ProcessAndRender(IPin* pin);
@@ -74,8 +86,13 @@ class PlaybackGraphBuilder {
   HRESULT ConnectAudioRenderer(IPin* pin);
   scoped_refptr<IPin> AddDecoder(IPin* pin);
 
+  HRESULT InsertChannelSelector();
+
   // Leaves no filter behind that didn't connect.
   HRESULT AddBehind(IPin* pin, IBaseFilter* filter, const wchar_t* name);
+  // Between the pin and its partner. They stay connected when the filter doesn't
+  // take what passes there; a failure means that they no longer are.
+  HRESULT InsertBehind(IPin* pin, IBaseFilter* filter, const wchar_t* name);
 
   scoped_refptr<IPin> FindAudioRendererPin() const;
 

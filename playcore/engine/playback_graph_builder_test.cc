@@ -195,7 +195,13 @@ TEST_F(PlaybackGraphBuilderTest, ConnectsWhatEachTrackNeeds) {
        {kSourceFilter, kMediaSplitter, kASPFilter, kAudioRenderer}},
       {"a picture before the sound", {Candidate(Splitter({{kVideo}, {kPcm}}))},
        {Candidate(Renderer({kPcm}))},
+       {kSourceFilter, kMediaSplitter, kChannelSelector, kASPFilter, kAudioRenderer}},
+      {"a picture with mono sound", {Candidate(Splitter({{Audio(MEDIASUBTYPE_PCM, 1)}, {kVideo}}))},
+       {Candidate(Renderer({kPcm}))},
        {kSourceFilter, kMediaSplitter, kASPFilter, kAudioRenderer}},
+      {"two sound tracks", {Candidate(Splitter({{kCompressed}, {kPcm}}))},
+       {Candidate(Renderer({kPcm}))},
+       {kSourceFilter, kMediaSplitter, kDecoder, kStreamSelector, kASPFilter, kAudioRenderer}},
       {"one-bit sound for a renderer that takes it", {Candidate(Splitter({{kDsd, kPcm}}))},
        {Candidate(Renderer({kDsd, kPcm}))}, {kSourceFilter, kMediaSplitter, kAudioRenderer}},
       {"one-bit sound for one that doesn't", {Candidate(Splitter({{kDsd, kPcm}}))},
@@ -222,6 +228,7 @@ TEST_F(PlaybackGraphBuilderTest, SaysWhyItFailed) {
   } cases[] = {
       {"no splitter", {{kPcm}, {{kPcm}}}, {plays}, VFW_E_UNKNOWN_FILE_TYPE, {}},
       {"no decoder", Splitter({{kCompressed}}), {plays}, VFW_E_UNKNOWN_FILE_TYPE, {}},
+      {"no decoder for one of two tracks", Splitter({{kPcm}, {kCompressed}}), {plays}, E_FAIL, {}},
       {"three sound tracks", Splitter({{kPcm}, {kPcm}, {kPcm}}), {plays}, VFW_E_UNSUPPORTED_AUDIO,
        {}},
       {"nothing to hear", Splitter({{kVideo}}), {plays}, E_FAIL, {}},
@@ -235,6 +242,25 @@ TEST_F(PlaybackGraphBuilderTest, SaysWhyItFailed) {
     EXPECT_EQ(events, c.events);
     EXPECT_EQ(builder_->graph(), nullptr);
   }
+}
+
+TEST_F(PlaybackGraphBuilderTest, ConnectsAnotherRenderer) {
+  bool is_there = true;
+  scoped_refptr<IBaseFilter> last_made;
+  const FilterCandidate candidate = [&] {
+    last_made = is_there ? Candidate(Renderer({kPcm}))() : nullptr;
+    return last_made;
+  };
+  ASSERT_EQ(Build({Candidate(Splitter({{kPcm}}))}, {}, {candidate}), S_OK);
+  const scoped_refptr<IBaseFilter> before = last_made;
+  ASSERT_EQ(builder_->ReconnectAudioRenderer(), S_OK);
+  EXPECT_EQ(builder_->Find<IBaseFilter>(kAudioRenderer), last_made);
+  EXPECT_NE(last_made, before);
+  EXPECT_THAT(Chain(builder_->graph()),
+              ElementsAre(kSourceFilter, kMediaSplitter, kASPFilter, kAudioRenderer));
+  is_there = false;
+  EXPECT_EQ(builder_->ReconnectAudioRenderer(), E_FAIL);
+  EXPECT_EQ(builder_->ReconnectAudioRenderer(), E_FAIL);
 }
 
 TEST_F(PlaybackGraphBuilderTest, ReadsEachCandidateFromTheStart) {
