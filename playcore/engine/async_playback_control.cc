@@ -6,6 +6,7 @@
 #include "playcore/common/media_error_reporter.h"
 #include "playcore/common/structured_exception.h"
 #include "playcore/engine/create_media_source.h"
+#include "playcore/include/player_settings.h"
 
 namespace playcore {
 namespace {
@@ -29,7 +30,10 @@ scoped_refptr<MediaSource> CreateSource(const OpenRequest& request) {
 AsyncPlaybackControl::AsyncPlaybackControl(PlaybackEvents* events) : events_(events) {
   base::Thread::Options options;
   options.message_loop_type = base::MessageLoop::TYPE_UI;
-  if (thread_.StartWithOptions(options)) runner_ = thread_.task_runner();
+  if (!thread_.StartWithOptions(options)) return;
+  runner_ = thread_.task_runner();
+  system_volume_ = volume_notify_->Connect(
+      [this](int, int) { Post(FROM_HERE, [this] { SystemVolumeTask(); }); });
 }
 
 AsyncPlaybackControl::~AsyncPlaybackControl() {
@@ -58,8 +62,11 @@ void AsyncPlaybackControl::OpenTask(MediaSource* source, int64_t start, int64_t 
                                     intptr_t cookie) {
   if (--pending_opens_ > 0) return;  // a later open waits
   cookie_ = cookie;
+  ++opens_;
+  retries_ = {};
   {
     base::AutoLock hold(lock_);
+    opened_.info = {};
     buffered_size_ = 0;
   }
   Emit(PlaybackState::kOpening);
@@ -85,7 +92,7 @@ HRESULT AsyncPlaybackControl::OpenGraph(MediaSource* source, int64_t start, int6
   }
   notifier_ = MediaEventNotifier::Create(
       control_.graph(), runner_, [this](LONG code, intptr_t param1, intptr_t param2) {
-        return HandleMediaEvent(code, param1, param2);
+        return HandleMediaEvent({code, param1, param2});
       });
   if (!notifier_) return E_FAIL;
 
@@ -97,12 +104,10 @@ HRESULT AsyncPlaybackControl::OpenGraph(MediaSource* source, int64_t start, int6
     opened_ = {control_.play_info(), start, end, control_.seeking(), buffering};
     track = track_.TrackAtOpen();
   }
-  ApplyVolume();
-  control_.SetBalance(balance_);
   if (track) control_.SelectAudioTrack(*track);
 
   Emit(PlaybackState::kOpened);
-  control_.Pause();
+  control_.PauseGraph();
   paused_ = true;
   buffering_ = false;
   return S_OK;
@@ -189,12 +194,7 @@ void AsyncPlaybackControl::SeekTask(int64_t position) {
 }
 
 void AsyncPlaybackControl::FlushPendingAudioData() {
-  Post(FROM_HERE, [this] { FlushPendingAudioDataTask(); });
-}
-
-void AsyncPlaybackControl::FlushPendingAudioDataTask() {
-  int64_t position = -1;
-  if (SUCCEEDED(control_.GetPosition(&position)) && position >= 0) control_.Seek(position);
+  Post(FROM_HERE, [this] { control_.FlushQueuedSound(); });
 }
 
 // ---- Sound
@@ -222,6 +222,26 @@ void AsyncPlaybackControl::SetBalance(int balance) {
 }
 
 void AsyncPlaybackControl::SetPitch(int pitch) { pitch_ = std::clamp(pitch, -100, 100); }
+
+// Somebody else has turned the player's volume: it is the user's wish, too.
+void AsyncPlaybackControl::SystemVolumeTask() {
+  const std::optional<int> volume = control_.GetForeignVolume();
+  if (!volume) return;
+  SetVolume(*volume);
+  Notify(PlaybackNotification::kSystemVolume, *volume);
+}
+
+void AsyncPlaybackControl::EnableAudioFading(bool enabled) {
+  Post(FROM_HERE, [this, enabled] { control_.EnableAudioFading(enabled); });
+}
+
+void AsyncPlaybackControl::SetFadingDuration(int fade_in, int fade_out) {
+  Post(FROM_HERE, [=, this] { control_.SetFadingDuration(fade_in, fade_out); });
+}
+
+void AsyncPlaybackControl::ResetPlayingAudioRenderer() {
+  Post(FROM_HERE, [this] { control_.ResetAudioRenderer(/*run=*/!paused_ && !buffering_); });
+}
 
 void AsyncPlaybackControl::SetTrackMode(int mode) {
   base::AutoLock hold(lock_);
@@ -284,8 +304,8 @@ scoped_refptr<IMediaErrorEventSink> AsyncPlaybackControl::error_listener() const
 
 // ---- Events of the graph
 
-bool AsyncPlaybackControl::HandleMediaEvent(LONG code, intptr_t param1, intptr_t param2) {
-  switch (code) {
+bool AsyncPlaybackControl::HandleMediaEvent(const MediaEvent& event) {
+  switch (event.code) {
     case EC_COMPLETE:
       ResetPlaybackState();
       control_.Stop();
@@ -293,21 +313,62 @@ bool AsyncPlaybackControl::HandleMediaEvent(LONG code, intptr_t param1, intptr_t
       return false;
     case EC_USERABORT:
     case EC_ERRORABORT:
-    case EC_SNDDEV_OUT_ERROR:
-      GiveUp(code, param1, param2);
-      return false;
+    case EC_SNDDEV_OUT_ERROR: {
+      const int limit = PlayerSettings::GetInstance()->GetRetryLimit();
+      const bool retry = limit < 0 || ++retries_.failures < limit;
+      if (retry) {
+        PostRetry(opens_, event);
+      } else {
+        GiveUp(event);
+        if (auto listener = error_listener()) {
+          listener->OnPlaybackFailure(cookie_, event.code, event.param1, event.param2);
+        }
+      }
+      return retry;
+    }
     default:
       return true;
   }
 }
 
-void AsyncPlaybackControl::GiveUp(LONG code, intptr_t param1, intptr_t param2) {
+void AsyncPlaybackControl::PostRetry(int open, const MediaEvent& event) {
+  Post(FROM_HERE, [this, open, event] { RetryOpen(open, event); });
+}
+
+// Without a pause and without an end, until the device is back. Other commands
+// get their turn in between; after a stop there is nothing left to recover.
+void AsyncPlaybackControl::RetryOpen(int open, const MediaEvent& event) {
+  if (open != opens_) return;
+  if (retries_.start.is_null()) retries_.start = base::TimeTicks::Now();
+  if (auto listener = error_listener()) {
+    listener->OnPlaybackFailure(cookie_, event.code, event.param1, event.param2);
+  }
+  switch (control_.RecoverAudioRenderer()) {
+    case PlaybackControl::Recovery::kHopeless:
+      return GiveUp(event);
+    case PlaybackControl::Recovery::kFailed:
+      PostRetry(open, event);
+      break;
+    case PlaybackControl::Recovery::kWorked:
+      if (paused_ || buffering_) control_.PauseGraph();
+      break;
+  }
+  TellOfRecovery();
+}
+
+void AsyncPlaybackControl::TellOfRecovery() {
+  const bool is_slow = base::TimeTicks::Now() - retries_.start > slow_recovery_;
+  const bool first = !std::exchange(retries_.told_start, true);
+  const bool first_slow = is_slow && !std::exchange(retries_.told_slow, true);
+  auto listener = error_listener();
+  if (listener && first) listener->OnRecoveryStarted(cookie_);
+  if (listener && first_slow) listener->OnRecoverySlow(cookie_);
+}
+
+void AsyncPlaybackControl::GiveUp(const MediaEvent& event) {
   ResetPlaybackState();
   control_.Stop();
-  Errors()->Report(cookie_, kGeneral, static_cast<uint32_t>(code), 1);
-  if (auto listener = error_listener()) {
-    listener->OnPlaybackFailure(cookie_, code, param1, param2);
-  }
+  Errors()->Report(cookie_, kGeneral, static_cast<uint32_t>(event.code), 1);
 }
 
 // ---- Progress
@@ -378,7 +439,7 @@ void AsyncPlaybackControl::BufferingStartedTask() {
     buffering_ = false;
     return;
   }
-  control_.Pause();
+  control_.PauseGraph();
   highest_percent_ = 0;
   buffering_ = true;
   awaiting_first_position_ = true;

@@ -16,6 +16,7 @@
 #include "playcore/engine/open_request.h"
 #include "playcore/engine/playback_control.h"
 #include "playcore/engine/playback_events.h"
+#include "playcore/engine/volume_notify.h"
 #include "playcore/include/media_error_event.h"
 #include "playcore/sources/media_source.h"
 
@@ -53,6 +54,12 @@ class AsyncPlaybackControl final : public IBufferingEventListener {
   int balance() const { return balance_; }
   int pitch() const { return pitch_; }
 
+  // See PlaybackControl.
+  void EnableAudioFading(bool enabled);
+  void SetFadingDuration(int fade_in, int fade_out);
+  // Moves the sound to the device that OutputDeviceConfig names now.
+  void ResetPlayingAudioRenderer();
+
   // For the opens that follow; see IOpenOptions.
   void SetTrackMode(int mode);
   void SelectAudioTrack(int track);
@@ -68,6 +75,8 @@ class AsyncPlaybackControl final : public IBufferingEventListener {
   intptr_t cookie() const { return cookie_; }
 
   void SetErrorListener(scoped_refptr<IMediaErrorEventSink> listener);
+  // When a recovery counts as slow. Before the first open.
+  void set_slow_recovery(base::TimeDelta span) { slow_recovery_ = span; }
 
   // IBufferingEventListener, on the splitter's threads.
   HRESULT QueryInterface(REFIID iid, void** out) override;
@@ -97,12 +106,23 @@ class AsyncPlaybackControl final : public IBufferingEventListener {
   void PauseTask();
   void StopTask(MediaSource* source);
   void SeekTask(int64_t position);
-  void FlushPendingAudioDataTask();
   void ApplyVolume();
   void ResetPlaybackState();
 
-  bool HandleMediaEvent(LONG code, intptr_t param1, intptr_t param2);
-  void GiveUp(LONG code, intptr_t param1, intptr_t param2);
+  // An event that ends the playback, or interrupts it.
+  struct MediaEvent {
+    LONG code;
+    intptr_t param1;
+    intptr_t param2;
+  };
+  // False when no more events are wanted.
+  bool HandleMediaEvent(const MediaEvent& event);
+  void PostRetry(int open, const MediaEvent& event);
+  void RetryOpen(int open, const MediaEvent& event);
+  void TellOfRecovery();
+  void GiveUp(const MediaEvent& event);
+
+  void SystemVolumeTask();
 
   void RestartProgressTimer();
   void OnProgressTimer();
@@ -134,6 +154,8 @@ class AsyncPlaybackControl final : public IBufferingEventListener {
   int64_t buffered_size_ = 0;
   scoped_refptr<IMediaErrorEventSink> error_listener_;
 
+  const scoped_refptr<VolumeNotify> volume_notify_ = zenmo::Make<VolumeNotify>();
+
   // The engine's thread alone uses these.
   PlaybackControl control_;
   std::unique_ptr<MediaEventNotifier> notifier_;
@@ -142,12 +164,25 @@ class AsyncPlaybackControl final : public IBufferingEventListener {
   bool paused_ = true;
   bool buffering_ = false;
   int64_t highest_percent_ = 0;
+
+  // The attempts to go on after failures of the open that ran last.
+  struct Retries {
+    int failures = 0;
+    base::TimeTicks start;  // null before the first one
+    bool told_start = false;
+    bool told_slow = false;
+  };
+  Retries retries_;
+  base::TimeDelta slow_recovery_ = base::TimeDelta::FromSeconds(5);
+  int opens_ = 0;
+
   // The progress timer tells of the first movement after a wait for data.
   bool awaiting_first_position_ = true;
   int64_t position_before_moving_ = -1;
 
   SETranslatedThread thread_{"PlaybackControl"};
   scoped_refptr<base::SequencedTaskRunner> runner_;
+  VolumeNotify::VolumeSignal::Connection system_volume_;
 };
 
 }  // namespace playcore

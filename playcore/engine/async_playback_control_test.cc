@@ -11,6 +11,8 @@
 #include "platform/base/waitable_event.h"
 #include "platform/sound/silent_device.h"
 #include "platform/sound/test_device.h"
+#include "playcore/common/media_error_reporter.h"
+#include "playcore/include/player_settings.h"
 #include "tests/support/media.h"
 
 namespace playcore {
@@ -18,9 +20,15 @@ namespace {
 
 using testing::ElementsAre;
 
-// Notes down states and volumes.
+// Notes down states, volumes and general errors.
 class Events : public PlaybackEvents {
  public:
+  void Note(std::string event) {
+    std::lock_guard hold(mutex_);
+    events_.push_back(std::move(event));
+    changed_.notify_all();
+  }
+
   // All events up to this one, which has ten seconds to come.
   std::vector<std::string> TakeUpTo(const std::string& last) {
     std::unique_lock hold(mutex_);
@@ -47,16 +55,16 @@ class Events : public PlaybackEvents {
   void OnVolumeLevel(int level) override { Note("volume " + std::to_string(level)); }
 
  private:
-  void Note(std::string event) {
-    std::lock_guard hold(mutex_);
-    events_.push_back(std::move(event));
-    changed_.notify_all();
-  }
-
   std::mutex mutex_;
   std::condition_variable changed_;
   std::vector<std::string> events_;
   bool noted_waiting_ = false;  // it is told ten times a second
+  const MediaErrorReporter::ErrorSignal::Connection errors_ =
+      MediaErrorReporter::GetInstance()->Connect(
+          [this](intptr_t, int type, uint32_t value1, int value2) {
+            if (type != kGeneralError) return;
+            Note("error " + std::to_string(value1) + " " + std::to_string(value2));
+          });
 };
 
 OpenRequest RequestForTone() {
@@ -96,42 +104,124 @@ TEST(AsyncPlaybackControl, WaitsForData) {
 
 class ErrorListener : public zenmo::Implements<IMediaErrorEventSink> {
  public:
-  void OnOpenFailure(intptr_t, HRESULT result) override { open_failure = result; }
-  void OnPlaybackFailure(intptr_t, LONG, intptr_t, intptr_t) override { failed.Signal(); }
-  void OnRecoveryStarted(intptr_t) override {}
-  void OnRecoverySlow(intptr_t) override {}
+  explicit ErrorListener(Events* events) : events_(events) {}
 
-  std::atomic<HRESULT> open_failure{S_OK};
-  base::WaitableEvent failed{false, false};
+  void OnOpenFailure(intptr_t, HRESULT) override { events_->Note("open failure"); }
+  void OnPlaybackFailure(intptr_t, LONG, intptr_t, intptr_t) override {
+    if (++failures == 1) events_->Note("failure");
+  }
+  void OnRecoveryStarted(intptr_t) override { events_->Note("recovery started"); }
+  void OnRecoverySlow(intptr_t) override { events_->Note("recovery slow"); }
+
+  std::atomic<int> failures{0};
+
+ private:
+  Events* const events_;
 };
 
-TEST(AsyncPlaybackControl, GivesUpWhenTheDeviceVanishes) {
-  auto device = std::make_shared<sound::TestDevice>(std::make_shared<sound::SilentDevice>());
-  sound::SetDefaultPcmDevice(device);
-  Events events;
-  auto listener = zenmo::Make<ErrorListener>();
-  AsyncPlaybackControl control(&events);
-  control.SetErrorListener(listener);
-  control.Open(RequestForTone());
-  control.Play();
-  events.TakeUpTo("playing");
-  device->error = sound::kDeviceLost;
-  EXPECT_TRUE(listener->failed.TimedWait(base::TimeDelta::FromSeconds(10)));
-  control.Stop();
-  EXPECT_THAT(events.TakeUpTo("stopped"), testing::Not(testing::Contains("ended")));
-  sound::SetDefaultPcmDevice(nullptr);
+class SignallingDevice : public sound::PcmDevice {
+ public:
+  std::wstring name() const override { return L"Silence"; }
+  std::unique_ptr<sound::PcmOutput> Open(const sound::PcmFormat& format, HRESULT*) override {
+    opened.Signal();
+    return std::make_unique<Output>(format, &paused);
+  }
+  base::WaitableEvent opened{false, false};
+  base::WaitableEvent paused{false, false};
+
+ private:
+  class Output : public sound::SilentOutput {
+   public:
+    Output(const sound::PcmFormat& format, base::WaitableEvent* paused)
+        : SilentOutput(format), paused_(paused) {}
+    HRESULT PlayGap(int frames, Gap gap) override {
+      if (gap == Gap::kPause) paused_->Signal();
+      return SilentOutput::PlayGap(frames, gap);
+    }
+
+   private:
+    base::WaitableEvent* const paused_;
+  };
+};
+
+// Plays a second of sound on a device that may vanish.
+class LostDeviceTest : public testing::Test {
+ protected:
+  LostDeviceTest() {
+    sound::SetDefaultPcmDevice(device_);
+    control_.SetErrorListener(listener_);
+    control_.set_slow_recovery(base::TimeDelta::FromMilliseconds(100));
+    control_.Open(RequestForTone());
+    control_.Play();
+    events_.TakeUpTo("playing");
+    events_.TakeUpTo("playing");  // the sound moves
+  }
+  ~LostDeviceTest() override {
+    PlayerSettings::GetInstance()->SetRetryLimit(-1);
+    sound::SetDefaultPcmDevice(nullptr);
+  }
+
+  const std::string kGivenUp = "error " + std::to_string(EC_SNDDEV_OUT_ERROR) + " 1";
+
+  const std::shared_ptr<SignallingDevice> silence_ = std::make_shared<SignallingDevice>();
+  const std::shared_ptr<sound::TestDevice> device_ =
+      std::make_shared<sound::TestDevice>(silence_);
+  Events events_;
+  const scoped_refptr<ErrorListener> listener_ = zenmo::Make<ErrorListener>(&events_);
+  AsyncPlaybackControl control_{&events_};
+};
+
+TEST_F(LostDeviceTest, PlaysOnWhenTheDeviceIsBack) {
+  device_->error = sound::kDeviceLost;
+  EXPECT_THAT(events_.TakeUpTo("recovery slow"),
+              ElementsAre("failure", "recovery started", "recovery slow"));
+  EXPECT_GT(listener_->failures, 2);
+  device_->error = S_OK;
+  EXPECT_THAT(events_.TakeUpTo("ended"), ElementsAre("ended"));
+}
+
+TEST_F(LostDeviceTest, StaysPausedWhenTheDeviceIsBack) {
+  control_.Pause();
+  silence_->paused.Wait();
+  device_->error = sound::kDeviceLost;
+  events_.TakeUpTo("recovery slow");
+  silence_->paused.Reset();
+  device_->error = S_OK;
+  silence_->paused.Wait();
+  control_.Play();
+  EXPECT_THAT(events_.TakeUpTo("ended"), testing::Contains("playing"));
+}
+
+TEST_F(LostDeviceTest, GivesUpWithTheLastFailureThatIsAllowed) {
+  PlayerSettings::GetInstance()->SetRetryLimit(2);
+  silence_->opened.Reset();
+  device_->error = sound::kDeviceLost;
+  events_.TakeUpTo("recovery slow");
+  device_->error = S_OK;
+  silence_->opened.Wait();
+  listener_->failures = 0;
+  device_->error = sound::kDeviceLost;
+  EXPECT_THAT(events_.TakeUpTo("failure"), ElementsAre(kGivenUp, "failure"));
+  control_.Stop();
+  EXPECT_THAT(events_.TakeUpTo("stopped"), ElementsAre("stopped"));
+}
+
+TEST_F(LostDeviceTest, AStopEndsTheRecoveryWithAnError) {
+  device_->error = sound::kDeviceLost;
+  events_.TakeUpTo("recovery slow");
+  control_.Stop();
+  EXPECT_THAT(events_.TakeUpTo(kGivenUp), ElementsAre("stopped", kGivenUp));
 }
 
 TEST(AsyncPlaybackControl, TellsTheListenerOfAFailedOpen) {
   Events events;
-  auto listener = zenmo::Make<ErrorListener>();
   AsyncPlaybackControl control(&events);
-  control.SetErrorListener(listener);
+  control.SetErrorListener(zenmo::Make<ErrorListener>(&events));
   OpenRequest missing;
   missing.path = L"/missing";
   control.Open(missing);
-  EXPECT_THAT(events.TakeUpTo("stopped"), ElementsAre("opening", "stopped"));
-  EXPECT_TRUE(FAILED(listener->open_failure));
+  EXPECT_THAT(events.TakeUpTo("stopped"),
+              ElementsAre("opening", testing::StartsWith("error"), "open failure", "stopped"));
   control.Play();  // nothing is open
   control.Stop();
   EXPECT_THAT(events.TakeUpTo("stopped"), ElementsAre("stopped"));

@@ -21,10 +21,10 @@ CorePlayer::CorePlayer(ICorePlayer2Sink* sink) : sink_(sink), manager_(GetASPMan
 }
 
 HRESULT CorePlayer::NonDelegatingQueryInterface(REFIID iid, void** out) {
-  if (out && iid == IDSPConfig2::kIid) {
-    Answer<IDSPConfig2>(&dsp_config_, out);
-    return S_OK;
-  }
+  if (!out) return E_POINTER;
+  if (iid == IDSPConfig2::kIid) return Answer<IDSPConfig2>(&dsp_config_, out), S_OK;
+  if (iid == IPlayerConfig2::kIid) return Answer<IPlayerConfig2>(&player_config_, out), S_OK;
+  if (iid == ISingingControl::kIid) return Answer<ISingingControl>(&singing_control_, out), S_OK;
   return ImplementsOn::NonDelegatingQueryInterface(iid, out);
 }
 
@@ -163,6 +163,9 @@ void CorePlayer::OnPlaybackNotification(intptr_t cookie, PlaybackNotification no
       break;
     case PlaybackNotification::kDuration:
       if (sink_) sink_->OnDuration(cookie, value);
+      break;
+    case PlaybackNotification::kSystemVolume:
+      if (sink_) sink_->OnSystemVolumeChanged(value);
       break;
   }
 }

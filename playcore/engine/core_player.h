@@ -8,6 +8,8 @@
 #include "playcore/audio/dsp_config.h"
 #include "playcore/common/media_error_reporter.h"
 #include "playcore/engine/async_playback_control.h"
+#include "playcore/engine/player_config.h"
+#include "playcore/engine/singing_control_face.h"
 #include "playcore/include/core_player.h"
 
 namespace playcore::core_player2 {
@@ -72,6 +74,8 @@ class CorePlayer : public zenmo::Implements<ICorePlayer2, IMediaErrorEvent>,
   ICorePlayer2Sink* const sink_;  // may be null
   const scoped_refptr<ASPManager> manager_;
   DSPConfig dsp_config_{own_unknown(), manager_};
+  PlayerConfig player_config_{own_unknown(), &engine_};
+  SingingControlFace singing_control_{own_unknown()};
 
   // They end in reverse order: the engine tells of its last stop and of errors,
   // and the spectrum's slot asks the engine.

@@ -1,13 +1,39 @@
 #include "playcore/engine/playback_control.h"
 
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <thread>
+
 #include "playcore/audio/asp_manager.h"
 #include "playcore/common/volume_conversion.h"
+#include "playcore/engine/audio_output_device_list.h"
+#include "playcore/engine/channel_select.h"
+#include "playcore/engine/output_device_config.h"
 
 namespace playcore {
+namespace {
+
+constexpr int kShortestFade = 600;  // milliseconds
+constexpr int kLevels = 10;
+
+LONG Attenuation(int volume) { return LinearToDirectShowVolume(volume * 100); }
+
+int Volume(LONG attenuation) {
+  return static_cast<int>(std::lround(DirectShowToLinearVolume(attenuation) / 100.0));
+}
+
+bool PlaysOnNativeDevice() {
+  return AudioOutputDeviceList::GetInstance()->IsNativeDevice(
+      OutputDeviceConfig::GetInstance()->selected_audio_device());
+}
+
+}  // namespace
 
 HRESULT PlaybackControl::Open(IBaseFilter* source) {
   Stop();
   play_info_ = {};
+  saved_position_ = 0;
   auto builder = std::make_unique<PlaybackGraphBuilder>();
   HRESULT result = builder->Build(source, GetASPManager());
   if (FAILED(result)) return result;
@@ -15,28 +41,62 @@ HRESULT PlaybackControl::Open(IBaseFilter* source) {
   if (!seeking_) return E_NOINTERFACE;
   builder->GetPlayInfo(&play_info_);
   builder_ = std::move(builder);
+  // Without a picture that would have to fade, too.
+  PrepareRenderer(/*fades=*/!builder_->HasVideo());
+  EnableAudioFading(fading_enabled_);
   return S_OK;
 }
 
+scoped_refptr<IMediaControl> PlaybackControl::control() const {
+  return zenmo::Query<IMediaControl>(graph());
+}
+
+scoped_refptr<IBasicAudio> PlaybackControl::renderer() const {
+  return builder_ ? builder_->Find<IBasicAudio>(kAudioRenderer) : nullptr;
+}
+
+// ---- Playing
+
 HRESULT PlaybackControl::Run() {
-  auto control = zenmo::Query<IMediaControl>(graph());
-  return control ? control->Run() : E_UNEXPECTED;
+  if (!seeking_) return E_UNEXPECTED;
+  if (fading_) fading_->FadeIn();
+  seeking_->GetCurrentPosition(&saved_position_);
+  const HRESULT result = control()->Run();
+  return fading_ ? S_OK : result;
 }
 
 HRESULT PlaybackControl::Pause() {
-  auto control = zenmo::Query<IMediaControl>(graph());
-  return control ? control->Pause() : E_UNEXPECTED;
+  if (!fading_) return PauseGraph();
+  fading_->Pause();
+  return S_OK;
 }
 
+HRESULT PlaybackControl::PauseGraph() { return builder_ ? control()->Pause() : E_UNEXPECTED; }
+
 HRESULT PlaybackControl::Stop() {
-  auto control = zenmo::Query<IMediaControl>(graph());
-  HRESULT result = control ? control->Stop() : S_OK;
+  HRESULT result = S_OK;
+  if (fading_) {
+    // A native device is free for the next graph only when this one has stopped.
+    fading_->Stop(!PlaysOnNativeDevice());
+  } else if (builder_) {
+    result = control()->Stop();
+  }
+  fading_ = nullptr;
   seeking_ = nullptr;
   builder_ = nullptr;
   return result;
 }
 
+// ---- Positions
+
 HRESULT PlaybackControl::Seek(int64_t position) {
+  saved_position_ = position;
+  if (!fading_ || position < 0) return SeekGraph(position);
+  fading_->Seek(position);
+  return S_OK;
+}
+
+HRESULT PlaybackControl::SeekGraph(int64_t position) {
   if (!seeking_) return E_UNEXPECTED;
   return seeking_->SetPositions(&position, AM_SEEKING_AbsolutePositioning, nullptr,
                                 AM_SEEKING_NoPositioning);
@@ -49,27 +109,100 @@ HRESULT PlaybackControl::SetEnd(int64_t position) {
 }
 
 HRESULT PlaybackControl::GetPosition(int64_t* position) {
-  return seeking_ ? seeking_->GetCurrentPosition(position) : E_UNEXPECTED;
+  if (!seeking_) return E_UNEXPECTED;
+  const std::optional<int64_t> target = fading_ ? fading_->pending_seek() : std::nullopt;
+  const HRESULT result = seeking_->GetCurrentPosition(position);
+  if (target) *position = *target;
+  return result;
 }
+
+void PlaybackControl::FlushQueuedSound() {
+  int64_t position = -1;
+  if (!seeking_ || FAILED(seeking_->GetCurrentPosition(&position)) || position < 0) return;
+  SeekGraph(position);
+}
+
+// ---- Sound
 
 HRESULT PlaybackControl::SelectAudioTrack(int track) {
   if (!builder_) return E_FAIL;
-  auto selector = builder_->Find<IAMStreamSelect>(kStreamSelector);
-  return selector ? selector->Enable(track != 0, 0) : E_FAIL;
+  if (auto tracks = builder_->Find<IAMStreamSelect>(kStreamSelector)) {
+    return tracks->Enable(track != 0, 0);
+  }
+  auto channels = builder_->Find<IChannelSelect>(kChannelSelector);
+  return channels ? channels->SetChannel(track == 0) : VFW_E_NOT_FOUND;
+}
+
+void PlaybackControl::PrepareRenderer(bool fades) {
+  fading_ = fades ? AudioFading::Create(renderer().get()) : nullptr;
+  SetVolume(volume_);
+  SetBalance(balance_);
 }
 
 void PlaybackControl::SetVolume(int volume) {
-  if (!builder_) return;
-  if (auto audio = builder_->Find<IBasicAudio>(kAudioRenderer)) {
-    audio->put_Volume(LinearToDirectShowVolume(volume * 100));
+  volume_ = volume;
+  if (fading_) {
+    fading_->SetVolume(Attenuation(volume));
+  } else if (auto audio = renderer()) {
+    audio->put_Volume(Attenuation(volume));
   }
 }
 
 void PlaybackControl::SetBalance(int balance) {
+  balance_ = balance;
+  if (auto audio = renderer()) audio->put_Balance(balance * 200 - 10000);
+}
+
+std::optional<int> PlaybackControl::GetForeignVolume() const {
+  const int own = Volume(fading_ ? fading_->level() : Attenuation(volume_));
+  LONG level = 0;
+  auto audio = renderer();
+  if (!audio || FAILED(audio->get_Volume(&level)) || Volume(level) == own) return std::nullopt;
+  return Volume(level);
+}
+
+// ---- Fades
+
+void PlaybackControl::SetFadingDuration(int fade_in, int fade_out) {
+  fade_in_duration_ = std::max(fade_in, kShortestFade);
+  fade_out_duration_ = std::max(fade_out, kShortestFade);
+  if (fading_) fading_->SetIntervals(fade_in_duration_ / kLevels, fade_out_duration_ / kLevels);
+}
+
+void PlaybackControl::EnableAudioFading(bool enabled) {
+  fading_enabled_ = enabled;
+  if (!fading_) return;
+  fading_->SetIntervals((enabled ? fade_in_duration_ : kShortestFade) / kLevels,
+                        (enabled ? fade_out_duration_ : kShortestFade) / kLevels);
+}
+
+void PlaybackControl::EndFading() {
+  if (fading_) fading_->Finish();
+  fading_ = nullptr;
+}
+
+// ---- Another renderer
+
+PlaybackControl::Recovery PlaybackControl::RecoverAudioRenderer() {
+  // The caller tries again and again: this leaves others their turn.
+  std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  if (!builder_ || builder_->HasVideo()) return Recovery::kHopeless;
+  EndFading();
+  control()->Stop();
+  if (FAILED(builder_->ReconnectAudioRenderer())) return Recovery::kHopeless;
+  PrepareRenderer(/*fades=*/false);
+  const bool worked = SUCCEEDED(SeekGraph(saved_position_)) && SUCCEEDED(control()->Run());
+  return worked ? Recovery::kWorked : Recovery::kFailed;
+}
+
+void PlaybackControl::ResetAudioRenderer(bool run) {
   if (!builder_) return;
-  if (auto audio = builder_->Find<IBasicAudio>(kAudioRenderer)) {
-    audio->put_Balance(balance * 200 - 10000);
-  }
+  PauseGraph();
+  EndFading();
+  control()->Stop();
+  if (FAILED(builder_->ReconnectAudioRenderer())) return;
+  PrepareRenderer(/*fades=*/!builder_->HasVideo());
+  if (run) control()->Run();
 }
 
 scoped_refptr<IBufferingControl> PlaybackControl::GetBufferingControl() const {

@@ -1,11 +1,14 @@
 // Owns the filter graph of one player and is the only one to touch it.
 //
-// It works at once, on the thread that calls, which is always the player's.
-// Without a graph operations answer E_UNEXPECTED, and settings do nothing.
+// It works at once, on the thread that calls, which is always the player's; only
+// what a listener would hear as a click takes its time, see AudioFading. Without
+// a graph operations answer E_UNEXPECTED, and settings are kept for the next.
 #pragma once
 
 #include <memory>
+#include <optional>
 
+#include "playcore/engine/audio_fading.h"
 #include "playcore/engine/playback_graph_builder.h"
 #include "playcore/formats/buffering_control.h"
 
@@ -17,20 +20,41 @@ class PlaybackControl {
   // failure leaves none.
   HRESULT Open(IBaseFilter* source);
 
+  // With fades S_OK whatever becomes of it: the graph's events tell.
   HRESULT Run();
   HRESULT Pause();
-  // Releases the graph. S_OK without one, too.
+  // Without a fade.
+  HRESULT PauseGraph();
+  // Lets go of the graph. S_OK without one, too.
   HRESULT Stop();
 
   // In the time of the medium, 100 ns. The graph doesn't play past its end; a
   // negative one is none.
   HRESULT Seek(int64_t position);
   HRESULT SetEnd(int64_t position);
+  // While the sound fades before a seek, that is where it will go.
   HRESULT GetPosition(int64_t* position);
+  // Drops the sound that is queued behind the decoder.
+  void FlushQueuedSound();
 
+  // Chooses one of two tracks, or the left (1) or right (0) channel of a video.
   HRESULT SelectAudioTrack(int track);
   void SetVolume(int volume);    // 0 to 100
   void SetBalance(int balance);  // 0 to 100, 50 is the centre
+  // The renderer's volume, 0 to 100, when somebody else has set it.
+  std::optional<int> GetForeignVolume() const;
+
+  // In milliseconds, 600 at least. They count while fading is enabled; without
+  // it sound fades, too, in 600 ms.
+  void SetFadingDuration(int fade_in, int fade_out);
+  void EnableAudioFading(bool enabled);
+
+  // After a failure of the sound device: plays on with a new renderer, from the
+  // position of the last Run or Seek, and without fades.
+  enum class Recovery { kWorked, kFailed, kHopeless };
+  Recovery RecoverAudioRenderer();
+  // After another device was chosen: moves the sound there.
+  void ResetAudioRenderer(bool run);
 
   // Null without a graph.
   IFilterGraph* graph() const { return builder_ ? builder_->graph() : nullptr; }
@@ -41,9 +65,24 @@ class PlaybackControl {
   const PlayInfo& play_info() const { return play_info_; }
 
  private:
+  scoped_refptr<IMediaControl> control() const;
+  scoped_refptr<IBasicAudio> renderer() const;
+  HRESULT SeekGraph(int64_t position);
+  // A new renderer gets the volume and the balance that were set before.
+  void PrepareRenderer(bool fades);
+  void EndFading();
+
   std::unique_ptr<PlaybackGraphBuilder> builder_;
   scoped_refptr<IMediaSeeking> seeking_;  // there is a graph while it is set
+  scoped_refptr<AudioFading> fading_;     // null when the graph doesn't fade
   PlayInfo play_info_{};
+  int64_t saved_position_ = 0;
+
+  int volume_ = 100;
+  int balance_ = 50;
+  int fade_in_duration_ = 600;
+  int fade_out_duration_ = 600;
+  bool fading_enabled_ = false;
 };
 
 }  // namespace playcore

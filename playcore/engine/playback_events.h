@@ -19,6 +19,7 @@ enum class PlaybackNotification {
   kBufferingPercent = 0,  // 0 to 99, never falling within one wait
   kPosition = 1,          // from the start of the open, 100 ns
   kDuration = 2,          // 100 ns
+  kSystemVolume = 3,      // 0 to 100, taken over from somebody else
 };
 
 // The cookie is that of the open that ran last. All calls but OnVolumeLevel come
