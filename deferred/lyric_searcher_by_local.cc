@@ -222,9 +222,11 @@ void LyricSearcherByLocal::EnumLyricFolder() {
   base::FilePath folder(config->GetLyricFolder());
   if (!base::DirectoryExists(folder)) return;
   std::vector<LyricInfo> found;
-  base::FileEnumerator files(folder, true, base::FileEnumerator::FILES, L"*.krc");
+  // Stops at every file, so that a shutdown needn't wait for the next lyric.
+  base::FileEnumerator files(folder, true, base::FileEnumerator::FILES);
   for (base::FilePath path = files.Next(); !path.empty(); path = files.Next()) {
     if (shut_down_) return;
+    if (!base::EqualsIgnoreCase(path.Extension(), L".krc")) continue;
     if (std::optional<LyricInfo> info = ReadLyricInfoFromFile(path)) found.push_back(*info);
   }
   first_->PostTask("lyric::internal::LyricSearcherByLocal::ApplyScannedLyrics",
