@@ -56,7 +56,7 @@ struct LyricAutoLoadCompletedNotify : IUnknown {
 };
 
 struct LyricSearchCompletedNotify : IUnknown {
-  // The best candidate comes first.
+  // The best candidate comes first. `not_found`: the service answered 404.
   virtual void OnSearchCompleted(int request_id, bool not_found,
                                  const std::vector<LyricSearchContent>& candidates) = 0;
 

@@ -34,7 +34,8 @@ struct ILocalLyricsFoundNotify : IUnknown {
   ~ILocalLyricsFoundNotify() = default;
 };
 
-// From any thread. Notifies may be null.
+// From any thread. Notifies may be null; once the first runner has ended, none
+// is called.
 class ILyricLocalManager {
  public:
   // Reads a KRC or LRC file and enters it. Always answered.
