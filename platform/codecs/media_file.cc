@@ -15,12 +15,29 @@ constexpr char kFormats[] =
 // Damaged files have times of any size: held here, they can be added up.
 constexpr int64_t kFarthest = INT64_MAX / 4;
 
+constexpr AVRational kUnits = {1, 10'000'000};
+
 int64_t ToUnits(int64_t time, AVRational base) {
-  return std::clamp(av_rescale_q(time, base, {1, 10'000'000}), -kFarthest, kFarthest);
+  return std::clamp(av_rescale_q(time, base, kUnits), -kFarthest, kFarthest);
 }
 
 // A lossy decoder needs some packets before it sounds as it should.
 constexpr int64_t kPreroll = 1'000'000;
+
+std::span<AVStream*> StreamsOf(AVFormatContext* demuxer) {
+  return {demuxer->streams, demuxer->nb_streams};
+}
+
+// Else the search for the streams' properties decodes them: a large cover takes
+// longer than all the rest.
+void ForgetPictures(AVFormatContext* demuxer) {
+  for (AVStream* stream : StreamsOf(demuxer)) {
+    if (stream->codecpar->codec_type != AVMEDIA_TYPE_VIDEO) continue;
+    stream->codecpar->codec_type = AVMEDIA_TYPE_DATA;
+    stream->codecpar->codec_id = AV_CODEC_ID_NONE;
+    stream->discard = AVDISCARD_ALL;
+  }
+}
 
 }  // namespace
 
@@ -36,9 +53,12 @@ bool MediaFile::Load() {
   io_ = SUCCEEDED(stream_->Seek(0)) ? ffmpeg::ReadFrom(stream_.get()) : nullptr;
   if (io_) demuxer_ = ffmpeg::OpenDemuxer(io_.get(), kFormats);
   AVFormatContext* demuxer = demuxer_.get();
-  if (!demuxer || avformat_find_stream_info(demuxer, nullptr) < 0) return false;
+  if (!demuxer) return false;
+  seek_stream_ = av_find_default_stream_index(demuxer);
+  ForgetPictures(demuxer);
+  if (avformat_find_stream_info(demuxer, nullptr) < 0) return false;
 
-  for (AVStream* stream : std::span(demuxer->streams, demuxer->nb_streams)) {
+  for (AVStream* stream : StreamsOf(demuxer)) {
     const AVCodecParameters& codec = *stream->codecpar;
     if (codec.codec_type == AVMEDIA_TYPE_AUDIO && avcodec_find_decoder(codec.codec_id) &&
         codec.sample_rate > 0 && codec.ch_layout.nb_channels > 0) {
@@ -92,12 +112,12 @@ void MediaFile::Seek(int64_t position) {
   // Reads that a seek has aborted are no fault of the file.
   io_->error = 0;
   io_->eof_reached = 0;
-  const int64_t target = (origin_ + early) / 10;
-  // Formats with pictures seek by them; without an index a file is searched.
-  if (av_seek_frame(demuxer_.get(), -1, target, AVSEEK_FLAG_BACKWARD) < 0) {
-    const AVStream* stream = tracks_[0].stream;
-    av_seek_frame(demuxer_.get(), stream->index,
-                  av_rescale_q(target, AV_TIME_BASE_Q, stream->time_base), AVSEEK_FLAG_BACKWARD);
+  // Formats with pictures have their index there; without one a file is searched.
+  for (int index : {seek_stream_, tracks_[0].stream->index}) {
+    if (index < 0) continue;
+    const AVRational base = demuxer_->streams[index]->time_base;
+    const int64_t target = av_rescale_q(origin_ + early, kUnits, base);
+    if (av_seek_frame(demuxer_.get(), index, target, AVSEEK_FLAG_BACKWARD) >= 0) return;
   }
 }
 

@@ -51,6 +51,7 @@ class MediaFile {
   ffmpeg::IoContext io_;
   ffmpeg::Demuxer demuxer_;
   std::vector<Track> tracks_;
+  int seek_stream_ = -1;  // by which libavformat would seek, or negative
   int64_t origin_ = 0;  // where the song begins, in libavformat's times
   int64_t duration_ = kUnknownDuration;
   bool at_beginning_ = true;  // nothing has been read yet

@@ -4,6 +4,7 @@
 #include "common/unknown.h"
 #include "platform/base/native_library.h"
 #include "platform/codecs/decoder_filter.h"
+#include "platform/codecs/encoders.h"
 #include "platform/codecs/format_names.h"
 #include "platform/codecs/splitter.h"
 #include "platform/codecs/track_type.h"
@@ -33,6 +34,9 @@ constexpr struct {
 } kClasses[] = {
     {Splitter::kClsid, &Create<Splitter>},
     {DecoderFilter::kClsid, &Create<DecoderFilter>},
+    {CLSID_FlacEncoder, &Create<FlacEncoder>},
+    {CLSID_M4aEncoder, &Create<M4aEncoder>},
+    {CLSID_Mp3Encoder, &Create<Mp3Encoder>},
 };
 
 class ClassFactory : public zenmo::Implements<IClassFactory> {

@@ -4,10 +4,9 @@ namespace codecs {
 namespace {
 
 bool IsLossless(const AVCodecContext& codec) {
-  const AVCodecDescriptor* descriptor = avcodec_descriptor_get(codec.codec_id);
-  if (!descriptor || !(descriptor->props & AV_CODEC_PROP_LOSSLESS)) return false;
-  // Of the codecs that can be either this one has no lossless floats.
-  return codec.codec_id != AV_CODEC_ID_DTS || codec.sample_fmt != AV_SAMPLE_FMT_FLTP;
+  // This one can be either, and has no lossless floats.
+  if (codec.codec_id == AV_CODEC_ID_DTS && codec.sample_fmt == AV_SAMPLE_FMT_FLTP) return false;
+  return CanBeLossless(codec.codec_id);
 }
 
 uint32_t SpeakersOf(const AVCodecContext& codec) {
@@ -61,6 +60,11 @@ ffmpeg::Codec OpenCodec(const AVCodecParameters& track) {
 }
 
 }  // namespace
+
+bool CanBeLossless(AVCodecID codec) {
+  const AVCodecDescriptor* descriptor = avcodec_descriptor_get(codec);
+  return descriptor && (descriptor->props & AV_CODEC_PROP_LOSSLESS);
+}
 
 std::unique_ptr<SoundDecoder> SoundDecoder::Open(ffmpeg::Parameters track) {
   ffmpeg::Codec codec = track ? OpenCodec(*track) : nullptr;

@@ -18,6 +18,8 @@ struct PcmFormat {
   int frame_bytes() const { return channels * bits / 8; }
 };
 
+bool CanBeLossless(AVCodecID codec);
+
 // Lossless sound keeps its width, the rest comes as 16 bits. All of a track comes
 // in one format, whatever changes in its middle.
 class SoundDecoder {

@@ -4,6 +4,8 @@
 #include <cstring>
 #include <span>
 
+#include "platform/codecs/sound_decoder.h"
+
 namespace codecs {
 namespace {
 
@@ -48,8 +50,9 @@ AVCodecID CodecOfSubtype(const GUID& subtype) {
   return av_codec_get_id(WaveTags(), subtype.Data1);
 }
 
-// Of the decoded sound. Lossy codecs don't tell one.
+// Of the decoded sound. Some files tell one for lossy codecs too.
 int WidthOf(const AVCodecParameters& codec) {
+  if (!CanBeLossless(codec.codec_id)) return 16;
   if (codec.bits_per_raw_sample > 0) return codec.bits_per_raw_sample;
   return codec.bits_per_coded_sample > 0 ? codec.bits_per_coded_sample : 16;
 }

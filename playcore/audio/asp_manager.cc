@@ -7,6 +7,11 @@
 #include "playcore/common/pcm_conversion.h"
 
 namespace playcore {
+namespace {
+
+constexpr int kRecordingBitRate = 128;  // kilobits per second
+
+}  // namespace
 
 ASPManager::ASPManager() : amplifier_(new VolumeAmplifier) { effects_.Add(amplifier_); }
 
@@ -29,13 +34,33 @@ void ASPManager::SetEqualizerBand(int band, float gain_db) {
   if (equalizer_) equalizer_->SetBand(band, gain_db);
 }
 
-// There is no recorder yet.
 HRESULT ASPManager::StartRecording(const std::wstring& path, int64_t max_duration,
                                    IUnknown* events, int format, int id) {
-  return E_FAIL;
+  StopRecording(id);
+  scoped_refptr<Encoder> encoder =
+      CreateEncoderForFormat(base::FilePath(path), format, kRecordingBitRate);
+  if (!encoder) return E_FAIL;
+  scoped_refptr<RecordASP> recording =
+      new RecordASP(std::move(encoder), max_duration, static_cast<IAsyncEventSink*>(events), id);
+  effects_.Add(recording);
+  base::AutoLock hold(recordings_lock_);
+  recordings_[id] = std::move(recording);
+  return S_OK;
 }
 
-HRESULT ASPManager::StopRecording(int id) { return S_FALSE; }
+HRESULT ASPManager::StopRecording(int id) {
+  decltype(recordings_)::node_type recording;
+  {
+    base::AutoLock hold(recordings_lock_);
+    recording = recordings_.extract(id);
+  }
+  if (recording.empty()) return S_FALSE;
+  effects_.Remove(recording.mapped().get());
+  // The block under way is its last one. Then the file is completed here, and not
+  // when somebody may write it anew.
+  base::AutoLock hold(chain_lock_);
+  return S_OK;
+}
 
 void ASPManager::OnVolumeChanged(int volume) { amplifier_->SetLevel(std::max(volume, 100)); }
 

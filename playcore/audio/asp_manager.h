@@ -6,6 +6,7 @@
 #include <atomic>
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <memory>
 #include <string>
 
@@ -16,6 +17,7 @@
 #include "playcore/audio/branch_callback.h"
 #include "playcore/audio/effect_list.h"
 #include "playcore/audio/equalizer.h"
+#include "playcore/audio/record_asp.h"
 #include "playcore/audio/shared_slot.h"
 #include "playcore/audio/spectrum_loop.h"
 #include "playcore/audio/volume_amplifier.h"
@@ -39,7 +41,8 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
 
   // Records what is heard into a file until StopRecording, or for
   // `max_duration` (100 ns; 0: no limit). An id in use starts anew. E_FAIL when
-  // the format is unknown or the file can't be made.
+  // the format is unknown or the file can't be made. `events`, which may be null, is
+  // an IAsyncEventSink.
   HRESULT StartRecording(const std::wstring& path, int64_t max_duration, IUnknown* events,
                          int format, int id);
   // S_FALSE for an unknown id.
@@ -107,6 +110,9 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
 
   base::Lock equalizer_lock_;
   scoped_refptr<Equalizer> equalizer_;  // null while it is off
+
+  base::Lock recordings_lock_;
+  std::map<int, scoped_refptr<RecordASP>> recordings_;  // by their ids
 
   // Held while a block is processed. Nobody else wants it then, but for a new
   // graph that takes over, and a flush.

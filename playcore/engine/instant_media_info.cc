@@ -7,6 +7,7 @@
 #include "playcore/formats/stream_splitter.h"
 #include "playcore/formats/vorbis_format.h"
 #include "playcore/formats/wave_container.h"
+#include "playcore/include/codec_library.h"
 #include "playcore/include/instant_media_info.h"
 
 namespace playcore {
@@ -63,6 +64,15 @@ void Describe(MediaContainer* container, const std::vector<scoped_refptr<Track>>
   GiveSoundFormat(type, targets);
 }
 
+// What the codec library beside the player core says; false without one.
+bool AskCodecLibrary(ISourceStream* stream, bool strict, const MediaInfoTargets& targets) {
+  const base::ScopedNativeLibrary library(base::OwnModuleFolder().Append(L"codecs.dll"));
+  auto* query = library.Get<QueryMediaInfoFunction>("QueryMediaInfo");
+  return query && query(stream, strict, targets.duration, targets.bit_rate, targets.subtype,
+                        targets.track_count, targets.sample_rate, targets.channels,
+                        targets.bits_per_sample, targets.data_offset, targets.data_size);
+}
+
 }  // namespace
 
 bool ProbeMediaInfo(ISourceStream* stream, bool strict,
@@ -93,10 +103,11 @@ ZENMO_EXPORT bool GetInstantMediaInfo(ISourceStream* stream, int64_t* duration, 
                                     track_count, data_offset, data_size,
                                     sample_rate, channels,  bits_per_sample};
   try {
-    if (!ProbeMediaInfo(stream, true, kContainers, targets) &&
-        !ProbeMediaInfo(stream, false, kContainers, targets)) {
-      return false;
-    }
+    const auto is_known = [&](bool strict) {
+      return ProbeMediaInfo(stream, strict, kContainers, targets) ||
+             AskCodecLibrary(stream, strict, targets);
+    };
+    if (!is_known(true) && !is_known(false)) return false;
   } catch (const std::exception&) {
     return false;
   }

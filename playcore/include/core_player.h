@@ -110,8 +110,9 @@ struct ICorePlayer2 : IUnknown {
   virtual void SetPitch(int pitch) = 0;  // -100 to 100
   virtual int GetPitch() = 0;
   virtual int GetPlayInfo(PlayInfo* info) = 0;
-  // Records the processed sound for `max_duration` at most. `events` hears of
-  // its end; `format` is the id of a file format, `id` names the recording.
+  // Records the processed sound for `max_duration` at most, 0 for no limit. `events`,
+  // an IAsyncEventSink or null, hears how it goes on; `format` is an AudioFileFormat,
+  // `id` names the recording.
   virtual int StartRecording(const wchar_t* path, int64_t max_duration, IUnknown* events,
                              int format, int id) = 0;
   virtual int StopRecording(int id) = 0;
