@@ -89,7 +89,7 @@ struct INetwork : IUnknown {
   virtual NetworkError SendCommandAndWait(int32_t filter_id, int32_t command_id, const void* data,
                                           int32_t length, void* reply, int32_t* reply_length,
                                           int32_t timeout_ms) = 0;
-  // The completion runs once, unless Stop comes first.
+  // After kOk the completion runs once, unless Stop comes first; else never.
   virtual NetworkError SendCommand(int32_t filter_id, int32_t command_id, uint64_t serial,
                                    const void* data, int32_t length, int32_t timeout_ms,
                                    zenmo_network::CommandCompletion completion) = 0;
@@ -119,8 +119,8 @@ struct INetwork : IUnknown {
                                                 int32_t timeout_ms,
                                                 zenmo_network::CommandCompletion completion) = 0;
 
-  // One attempt, chosen by its index among those of the command. The reply
-  // reaches receivers and reply observers only.
+  // One attempt, chosen by its index among those of the command, or the one at the
+  // address. The reply reaches receivers and reply observers only.
   virtual NetworkError SendCommandWithSerial(int32_t filter_id, int32_t command_id,
                                              const void* data, int32_t length, uint64_t serial,
                                              int32_t timeout_ms, int32_t attempt_index) = 0;

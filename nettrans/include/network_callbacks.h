@@ -27,8 +27,9 @@ using ReplyObserverFn = void (*)(void* context, int32_t command_id, uint64_t ser
                                  zenmo::NetworkError result, const uint8_t* data, int32_t length);
 
 // Completions run once, on a thread of the core and UNDER ITS LOCK: they copy
-// what they need, post it elsewhere, and never call back into the core. After
-// INetwork::CancelCommand has returned, that command's completion doesn't run.
+// what they need, post it elsewhere, and never call back into the core nor wait
+// for a lock that somebody holds while calling it. After INetwork::CancelCommand
+// has returned, that command's completion doesn't run.
 using CommandCompletion = std::function<void(uint64_t serial, zenmo::NetworkError result,
                                              const uint8_t* data, int32_t length)>;
 using HttpCompletion = std::function<void(zenmo::NetworkError result, int32_t http_status,
