@@ -67,6 +67,13 @@ TEST(NetworkObject, RefusesAPortOutOfRangeButTakesTheRest) {
   EXPECT_NE(read.flashResponse, config.flashResponse);
 }
 
+TEST(NetworkObject, SumsUpTextAsServersDo) {
+  scoped_refptr<INetwork> network = CreateNetwork();
+  EXPECT_EQ(network->StringChecksum(L"Ab-c d"), 'a' + 'b' + 'c' + 'd');
+  EXPECT_EQ(network->StringChecksum(L"\u4E2D"), 0xD6 + 0xD0);
+  EXPECT_EQ(network->ByteChecksum("\xFF\x02", 2), 257);
+}
+
 TEST(NetworkObject, ReadsNoListsThatAnotherKeyClosed) {
   scoped_refptr<INetwork> network = CreateNetwork();
   zenmo_network::NetworkConfig config;
