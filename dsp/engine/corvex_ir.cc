@@ -2,6 +2,7 @@
 
 #include <sndfile.h>
 
+#include <cmath>
 #include <memory>
 #include <new>
 #include <vector>
@@ -55,6 +56,9 @@ bool COrvexIR::LoadKernelFile(const std::string& path) try {
 bool COrvexIR::LoadKernel(std::span<const float> samples, int channels) {
   size_t frames = samples.size() / channels;
   if (frames < 2) return false;
+  for (float sample : samples) {
+    if (!std::isfinite(sample)) return false;  // would silence everything
+  }
   bool loaded;
   if (channels == 1) {
     loaded = convolver_.Load(samples, samples, kKernelGain);

@@ -23,7 +23,7 @@ class COrvexIR {
   // Longer files are refused: 95 seconds at 44100 Hz.
   static constexpr int kMaxFileFrames = 1 << 22;
 
-  // Interleaved samples of one or two channels, at least 2 frames. Null samples
+  // Interleaved finite samples of one or two channels, at least 2 frames. Null samples
   // take the response away, which is a success. A failed load takes it away too.
   bool SetKernel(const float* samples, int frames, int channels);
   // A file of one or two channels and at least 16 frames, by its UTF-8 path. An

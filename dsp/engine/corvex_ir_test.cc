@@ -36,6 +36,7 @@ TEST_F(COrvexIRTest, RefusesWhatIsNoStereoResponseAndThenPassesAudio) {
   } cases[] = {
       {"three channels", std::vector<float>(300, 0.1f), 3},
       {"15 frames", std::vector<float>(15, 0.1f), 1},
+      {"no numbers", std::vector<float>(16, NAN), 1},
       {"longer than 95 s", std::vector<float>(COrvexIR::kMaxFileFrames + 1), 1},
   };
   const std::vector<float> noise = StereoNoise(0.5, 100);

@@ -1,4 +1,5 @@
-// Ten octave bands, each raised or lowered, and a preamplification.
+// The equaliser of the built-in plug-in: ten octave bands, each raised or lowered,
+// and a preamplification.
 //
 // Flat settings leave samples untouched. One thread at a time; its owner sees
 // to that.

@@ -1,4 +1,4 @@
-// A limiter for each channel of interleaved audio.
+// The limiters of the built-in plug-in: one for each channel of interleaved audio.
 #pragma once
 
 #include <vector>

@@ -1,5 +1,5 @@
-// The stereo post-process engine: two chains of stages that are switched on and
-// off one by one. Both end in a limiter for each channel.
+// The engine behind AudioPostProcessWrapper: two chains of stages over stereo that
+// are switched on and off one by one. Both end in a limiter for each channel.
 //
 //   B: low-pass, harmonic shaper, reverb, loudness-following gain
 //   A: reverb, widener, loudness-following gain

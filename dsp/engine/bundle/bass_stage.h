@@ -1,4 +1,5 @@
-// Raises the band around a low frequency, as far as peaks allow.
+// The bundle's bass boost: raises the band around a low frequency, as far as peaks
+// allow.
 //
 // The band is taken from the sum of both channels and mixed back into each.
 // Its gain grows slowly towards a maximum and falls fast while the mixture

@@ -1,5 +1,5 @@
-// A parametric equaliser: peaks and dips one after the other over stereo, each
-// with a gain, a frequency and a Q of its own.
+// The bundle's parametric equaliser: peaks and dips one after the other over
+// stereo, each with a gain, a frequency and a Q of its own.
 #pragma once
 
 #include <cstdint>

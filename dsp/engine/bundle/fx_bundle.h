@@ -1,6 +1,10 @@
 // A chain of 16-bit fixed-point effects over stereo: virtualiser, volume,
 // equaliser, bass, treble, balance, spectrum and DC removal, in this order.
 //
+// BassEnhancer runs it, for the bass alone; the other stages are there for whoever
+// sets them up. The virtualiser and the equaliser of the built-in plug-in are
+// Virtualizer and GraphicEqualizer10, not the ones here.
+//
 // The bundle owns no memory: ask for its table, allocate the regions, create
 // the bundle in them, and free them after the last call. One thread at a time;
 // the owner sees to that.

@@ -1,6 +1,6 @@
-// Widens a stereo signal: middle and sides go through filters of their own, a
-// short echo joins them with opposite signs on left and right, and quiet
-// passages come out louder.
+// The bundle's way to widen a stereo signal: middle and sides go through filters
+// of their own, a short echo joins them with opposite signs on left and right,
+// and quiet passages come out louder.
 //
 // Switched on, it stays dry for a moment, while its filters settle, and then
 // fades in.
