@@ -36,13 +36,15 @@ int Encoder::TakeBitRate(int kilobits_per_second) {
   return S_OK;
 }
 
-int Mp3Encoder::SetBitRate(int kilobits_per_second) {
-  // LAME turns the sound down, the more the lower the rate is. We don't want that.
-  settings_.gain = kilobits_per_second < 176   ? 1 / 0.95
-                   : kilobits_per_second < 208 ? 1 / 0.97
-                   : kilobits_per_second < 240 ? 1 / 0.98
-                                               : 1;
-  return TakeBitRate(kilobits_per_second);
+// LAME turns the sound down, the more the lower the bit rate is. We don't want that.
+int Mp3Encoder::Init(IEncoderCallback* callback, const WAVEFORMATEX* format) {
+  const int64_t rate = settings_.bit_rate;
+  if (rate < 176'000 || (format && format->nSamplesPerSec <= 24000)) {
+    settings_.gain = 1 / 0.95;  // low sample rates have no high bit rates
+  } else if (rate < 240'000) {
+    settings_.gain = rate < 208'000 ? 1 / 0.97 : 1 / 0.98;
+  }
+  return Encoder::Init(callback, format);
 }
 
 int M4aEncoder::SetPath(const wchar_t* path) {

@@ -53,7 +53,8 @@ class Mp3Encoder : public zenmo::ImplementsOn<Encoder, IMp3EncoderSettings> {
   explicit Mp3Encoder(IUnknown* outer)
       : ImplementsOn(outer, "mp3", EncoderSettings{.codec = "libmp3lame", .most_channels = 2}) {}
 
-  int SetBitRate(int kilobits_per_second) override;
+  int Init(IEncoderCallback* callback, const WAVEFORMATEX* format) override;
+  int SetBitRate(int kilobits_per_second) override { return TakeBitRate(kilobits_per_second); }
 };
 
 class M4aEncoder : public zenmo::ImplementsOn<Encoder, IM4aEncoderSettings> {

@@ -1,0 +1,142 @@
+// The formats that come with the codec library beside the player core.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "playcore/include/instant_media_info.h"
+#include "tests/playcore/sound_files.h"
+
+namespace {
+
+using namespace test;
+
+constexpr int64_t kSecond = 10'000'000;
+constexpr int64_t kHalf = kSecond / 2;
+
+// One second of it.
+constexpr char kNoise[] = "-f lavfi -i anoisesrc=r=44100:a=0.3:seed=7:d=1 ";
+
+struct Format {
+  const char* file;
+  const char* arguments;  // ffmpeg's, behind the noise
+  const char* pcm;        // as ffmpeg names what it decodes to
+  int bits;
+  bool exact_seeks;
+  const char* codec;  // as GetInstantMediaInfo names it
+  const char* format_name;
+};
+
+const Format kFormats[] = {
+    {"16.flac",
+     "-f lavfi -i color=s=500x500:d=0.04 -map 0 -map 1 -c:v png -disposition:v attached_pic "
+     "-sample_fmt s16",
+     "s16le", 16, true, "flac", "FLAC"},
+    {"24.flac", "-sample_fmt s32", "s24le", 24, true, "flac", "FLAC"},
+    {"vorbis.ogg", "-c:a libvorbis", "s16le", 16, true, "vorbis", "VORBIS"},
+    {"opus.ogg", "-c:a libopus", "s16le", 16, true, "", "OPUS"},
+    {"16.wv", "-sample_fmt s16p", "s16le", 16, true, "", "WAVPACK"},
+    {"float.wv", "-sample_fmt fltp", "f32le", 32, true, "", "WAVPACK"},
+    {"wma.wma", "", "s16le", 16, false, "wma", "WMA"},
+    {"alac.m4a", "-c:a alac -sample_fmt s16p", "s16le", 16, true, "", "ALAC"},
+    {"adts.aac", "", "s16le", 16, false, "aac", "AAC"},
+    {"24.aiff", "-c:a pcm_s24be", "s24le", 24, true, "aiff", "AIFF"},
+    {"aac.mkv", "-c:a aac", "s16le", 16, false, "aac", "AAC"},
+    {"ac3.ac3", "", "s16le", 16, false, "ac3", "AC3"},
+};
+
+std::string Make(const Format& format) {
+  return MakeMedia(format.file, kNoise + std::string(format.arguments) + " -ac 2");
+}
+
+TEST(CodecFormats, SoundAsFfmpegHasThem) {
+  for (const Format& format : kFormats) {
+    SCOPED_TRACE(format.file);
+    const std::string path = Make(format);
+    const std::optional<Sound> sound = Decode(path);
+    ASSERT_TRUE(sound);
+    EXPECT_EQ(sound->info.bits_per_sample, format.bits);
+    EXPECT_EQ(sound->info.channels, 2);
+    EXPECT_GT(sound->info.bit_rate, 30'000);
+    EXPECT_NEAR(sound->info.duration, kSecond, kSecond / 10);
+    EXPECT_STREQ(sound->info.format_name, format.format_name);
+    const std::string expected = DecodeByFfmpeg(path, format.pcm);
+    EXPECT_TRUE(sound->pcm == expected);
+
+    // From the very sample on, whatever the container's packets are.
+    const size_t half = size_t{1} * sound->info.sample_rate * format.bits / 8;
+    const std::optional<Sound> rest = Decode(path, kHalf);
+    EXPECT_NEAR(rest->pcm.size(), expected.size() - half, half / 5);
+    if (format.exact_seeks) {
+      EXPECT_TRUE(rest->pcm == expected.substr(half));
+    }
+  }
+}
+
+TEST(CodecFormats, PlayToTheirEndFromWhereASeekGoes) {
+  Sink sink;
+  auto player = CreatePlayer(&sink);
+  for (intptr_t i = 0; i < std::ssize(kFormats); ++i) {
+    SCOPED_TRACE(kFormats[i].file);
+    const size_t before = sink.positions().size();
+    player->OpenStream(OpenFile(Make(kFormats[i])).get(), reinterpret_cast<void*>(i), nullptr);
+    player->Seek(kHalf);
+    player->Play();
+    ASSERT_TRUE(sink.WaitFor("ended " + std::to_string(i)));
+    const std::vector<int64_t> positions = sink.positions();
+    ASSERT_GT(positions.size(), before + 3);
+    EXPECT_NEAR(positions[before], kHalf, kSecond / 20);
+    EXPECT_NEAR(positions.back(), kSecond, kSecond / 5);
+  }
+}
+
+class CodecName : public zenmo::Implements<ICodecNameSink> {
+ public:
+  void Reserved3(const wchar_t*) override {}
+  void OnCodecName(const wchar_t* name) override { text = base::WideToUTF8(name); }
+  std::string text;
+};
+
+TEST(CodecFormats, AreKnownWithoutPlaying) {
+  const auto get_info = PlayCore().Get<decltype(GetInstantMediaInfo)>("GetInstantMediaInfo");
+  for (const Format& format : kFormats) {
+    SCOPED_TRACE(format.file);
+    auto name = zenmo::Make<CodecName>();
+    int64_t duration = 0;
+    int bit_rate = 0, tracks = 0, rate = 0, channels = 0, bits = 0;
+    ASSERT_TRUE(get_info(OpenFile(Make(format)).get(), &duration, &bit_rate, name.get(), &tracks,
+                         &rate, &channels, &bits, nullptr, nullptr));
+    EXPECT_EQ(name->text, format.codec);
+    EXPECT_NEAR(duration, kSecond, kSecond / 10);
+    EXPECT_GT(bit_rate, 30'000);
+    EXPECT_EQ(tracks, 1);
+    EXPECT_GE(rate, 44100);
+    EXPECT_EQ(channels, 2);
+    EXPECT_EQ(bits, format.bits);
+  }
+}
+
+TEST(CodecFormats, OpenNoOtherFile) {
+  const std::string song = Make(kFormats[0]);
+  for (const char* list : {"#EXTM3U\n#EXT-X-TARGETDURATION:2\n#EXTINF:2,\n",
+                           "ffconcat version 1.0\nfile "}) {
+    EXPECT_FALSE(Decode(WriteFile("list.m3u8", list + song + "\n")));
+  }
+}
+
+TEST(CodecFormats, ExcerptsEndAtTheirSample) {
+  // A block of this one lasts a second.
+  const std::string path = MakeMedia("long.tta", kNoise + std::string("-sample_fmt s16 -ac 2"));
+  const std::string song = DecodeByFfmpeg(path, "s16le");
+  Sink sink;
+  auto player = CreatePlayer(&sink);
+  Ear ear;
+  player->OpenStream(OpenFile(path).get(), nullptr,
+                     zenmo::Make<Excerpt>(kSecond / 10, 9 * kSecond / 10).get());
+  player->Play();
+  ASSERT_TRUE(sink.WaitFor("ended 0"));
+  const std::vector<uint32_t> heard = ear.Heard();
+  ASSERT_EQ(heard.size(), 8u * 4410);
+  EXPECT_EQ(memcmp(&heard[heard.size() - 100], &song[(9 * 4410 - 100) * 4], 400), 0);
+}
+
+}  // namespace
