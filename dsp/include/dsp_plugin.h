@@ -22,14 +22,26 @@ enum ZDSPType : int32_t {
 // the player's audio thread: a plug-in guards itself.
 class __attribute__((visibility("default"))) DSPPlugin {
  public:
+  // What the built-in plug-in can do, one bit each.
+  enum Effect : uint32_t {
+    kSurround = 0x01,  // the right channel comes later
+    kBass = 0x02,      // raises the system's volume while it is loaded
+    kBassTone = 0x04,  // a tone that goes with it, and other gains of smart volume
+    kSmartVolume = 0x08,
+    kEqualizer = 0x10,  // set by SetPersistenceData
+    kLimiters = 0x20,
+    kVirtualizer = 0x40,      // sets up equaliser and smart volume in its own way
+    kImpulseResponse = 0x80,  // raises the system's volume while it is loaded
+  };
+
   // Both hand out a loaded plug-in with one reference for the caller, or answer
   // false and leave `*plugin` alone.
   //
   // The first opens an outside effect library. Without `keep_loaded` it only
   // proves that the library is an effect, and the plug-in comes back unloaded.
   static bool CreatePlugin(const wchar_t* path, bool keep_loaded, DSPPlugin** plugin);
-  // The second selects built-in effects by a bit mask. The path names the
-  // impulse response of the convolution effect.
+  // The second makes the built-in plug-in with the effects added up. The path is
+  // that of the impulse response, a sound file, and else unused.
   static bool CreateAudioEffect(uint32_t effects, const wchar_t* impulse_response,
                                 DSPPlugin** plugin);
 
@@ -61,7 +73,9 @@ class __attribute__((visibility("default"))) DSPPlugin {
   virtual const wchar_t* GetDllPath() = 0;
   virtual ZDSPType GetDspType() const;
 
-  // The settings as bytes. `*size` tells the room and gets the length.
+  // The settings as bytes. `*size` tells the room and gets the length. The
+  // built-in plug-in takes eleven floats in dB, the equaliser's preamplification
+  // and its ten bands, and tells none.
   virtual bool GetPersistenceData(void* data, int* size);
   virtual bool SetPersistenceData(const void* data, int size);
 

@@ -15,8 +15,9 @@ class PCMBlockRing;
 
 // The sound is kept in the blocks in which it came, oldest first. The public
 // operations are for the host's threads, any of them, while the player's audio
-// thread fills the ring. That thread never waits for a reader: a block that
-// comes during a read is lost, and counts as a gap before the next one.
+// thread fills the ring. It waits for a reader at a flush and just after it only:
+// any other block that comes during a read is lost, and counts as a gap before
+// the next one.
 //
 // Until the first block after construction or a flush the sample rate isn't
 // known; rate and times are then 0. That block also sets the ring's capacity to

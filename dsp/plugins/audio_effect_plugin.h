@@ -1,5 +1,5 @@
-// The built-in plug-in: a selection of this library's own effects, always in
-// the same order:
+// The built-in plug-in: a selection of this library's own effects (see
+// DSPPlugin::Effect), always in the same order:
 //
 //   surround, bass, virtualiser, smart volume, equaliser, impulse response,
 //   limiters
@@ -27,17 +27,6 @@ class OrvexIR;
 
 class AudioEffectPlugin : public DSPPlugin {
  public:
-  enum Effect : uint32_t {
-    kSurround = 0x01,
-    kBass = 0x02,       // raises the system's volume while it is loaded
-    kBassTone = 0x04,   // the bass enhancer's tone curve, and other gains of smart volume
-    kSmartVolume = 0x08,
-    kEqualizer = 0x10,
-    kLimiters = 0x20,
-    kVirtualizer = 0x40,  // sets up equaliser and smart volume in its own way
-    kImpulseResponse = 0x80,  // raises the system's volume while it is loaded
-  };
-
   AudioEffectPlugin(uint32_t effects, std::wstring impulse_response);
   ~AudioEffectPlugin() override;
 
@@ -45,8 +34,7 @@ class AudioEffectPlugin : public DSPPlugin {
   const wchar_t* GetName() override { return L"AudioEffect"; }
   const wchar_t* GetDllPath() override { return L""; }
 
-  // Eleven floats in dB: preamplification and ten bands of the equaliser. False
-  // for anything else and without an equaliser.
+  // False for anything but the equaliser's eleven numbers, and without an equaliser.
   bool SetPersistenceData(const void* data, int size) override;
 
  protected:

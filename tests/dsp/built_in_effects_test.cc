@@ -37,19 +37,20 @@ TEST(BuiltInEffects, ChangeLevelsAsSelected) {
     int after;
     double change, tolerance;
   } cases[] = {
-      {0x02, 66, 0.0316, 7, 8.8, 0.2},
-      {0x02, 1000, 0.0316, 7, -5.9, 0.2},
-      {0x08, 1000, 0.5, 12, -2.35, 0.15},
-      {0x10, 1000, 0.1, 1, 10.4, 0.1},
-      {0x10, 500, 0.1, 1, 3.0, 0.1},
-      {0x10, 8000, 0.1, 1, 0, 0.15},
+      {DSPPlugin::kBass, 66, 0.0316, 7, 8.8, 0.2},
+      {DSPPlugin::kBass, 1000, 0.0316, 7, -5.9, 0.2},
+      {DSPPlugin::kSmartVolume, 1000, 0.5, 12, -2.35, 0.15},
+      {DSPPlugin::kEqualizer, 1000, 0.1, 1, 10.4, 0.1},
+      {DSPPlugin::kEqualizer, 500, 0.1, 1, 3.0, 0.1},
+      {DSPPlugin::kEqualizer, 8000, 0.1, 1, 0, 0.15},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << std::hex << c.effects << " at " << c.frequency);
     scoped_refptr<DSPPlugin> plugin;
     ASSERT_TRUE(DSPPlugin::CreateAudioEffect(c.effects, L"", plugin.Receive()));
     plugin->Enable(true);
-    EXPECT_EQ(plugin->SetPersistenceData(one_band, sizeof(one_band)), c.effects == 0x10);
+    EXPECT_EQ(plugin->SetPersistenceData(one_band, sizeof(one_band)),
+              c.effects == DSPPlugin::kEqualizer);
     DSPManager manager;
     manager.AddPlugin(plugin.get(), 0);
     EXPECT_NEAR(LevelChange(manager.InitDspManager(), c.frequency, c.amplitude, c.after), c.change,
@@ -59,7 +60,8 @@ TEST(BuiltInEffects, ChangeLevelsAsSelected) {
 
 TEST(BuiltInEffects, NeedTheFileOfTheImpulseResponse) {
   DSPPlugin* plugin = nullptr;
-  EXPECT_FALSE(DSPPlugin::CreateAudioEffect(0x80, L"/no/such/file.wav", &plugin));
+  EXPECT_FALSE(DSPPlugin::CreateAudioEffect(DSPPlugin::kImpulseResponse, L"/no/such/file.wav",
+                                            &plugin));
   EXPECT_EQ(plugin, nullptr);
 }
 
