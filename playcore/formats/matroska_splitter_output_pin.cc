@@ -1,0 +1,41 @@
+#include "playcore/formats/matroska_splitter_output_pin.h"
+
+#include <utility>
+
+#include "playcore/formats/splitter_filter.h"
+
+namespace playcore {
+
+HRESULT MatroskaSplitterOutputPin::DeliverNewSegment(REFERENCE_TIME start, REFERENCE_TIME stop,
+                                                     double rate) {
+  segment_start_ = start;
+  return BaseSplitterOutputPin::DeliverNewSegment(start, stop, rate);
+}
+
+HRESULT MatroskaSplitterOutputPin::DeliverPacket(MediaPacket* packet, CancellationFlag* flag) {
+  const HRESULT result = packet->time_stamp_valid ? DeliverHeld(packet->start, flag) : S_OK;
+  held_.push_back(packet);
+  return result;
+}
+
+HRESULT MatroskaSplitterOutputPin::DeliverHeld(REFERENCE_TIME end, CancellationFlag* flag) {
+  if (held_.empty()) return S_OK;
+  REFERENCE_TIME time = held_.front()->start;
+  const int64_t count = static_cast<int64_t>(held_.size());
+  const REFERENCE_TIME share = end > time ? (end - time) / count : 1;
+  for (const auto& packet : std::exchange(held_, {})) {
+    packet->start = time;
+    packet->stop = time += share;
+    const HRESULT result = BaseSplitterOutputPin::DeliverPacket(packet.get(), flag);
+    if (FAILED(result)) return result;
+  }
+  return S_OK;
+}
+
+HRESULT MatroskaSplitterOutputPin::DeliverEndOfStream() {
+  const scoped_refptr<CancellationFlag> flag = new CancellationFlag;
+  DeliverHeld(splitter()->GetTotalDuration() - segment_start_, flag.get());
+  return BaseSplitterOutputPin::DeliverEndOfStream();
+}
+
+}  // namespace playcore

@@ -1,0 +1,59 @@
+// MP4 files: AAC, ALAC, AC-3 and MPEG sound, and H.264 pictures.
+#pragma once
+
+#include "platform/ffmpeg/ffmpeg.h"
+#include "playcore/formats/media_container.h"
+#include "playcore/formats/mp4_box.h"
+#include "playcore/formats/mp4_samples.h"
+
+namespace playcore {
+
+class AudioTrack;
+
+// libavformat reads the sample tables; the samples themselves are read here, in the
+// order of their times. Edit lists don't count. A track that can't be read any
+// further has ended, and the others go on.
+class QuickTimeContainer : public MediaContainer {
+ public:
+  explicit QuickTimeContainer(ISourceStream* stream) : MediaContainer(stream) {}
+
+  // False for files that come in fragments, which have no tables.
+  bool Open() override;
+  // False when a track has sound that no decoder takes from here: another splitter
+  // may know better.
+  bool GetTracks(std::vector<scoped_refptr<Track>>& tracks) override;
+  bool Prepare() override { return true; }
+  // To the last key picture up to the target, if there are any.
+  bool Seek(int64_t target, int64_t* actual) override;
+  // That of the last sound track.
+  std::string GetFormatName() override { return format_name_; }
+  bool ReadPacket(PacketList& packets) override;
+
+ private:
+  // A track that was handed out as the stream of that number.
+  struct Source {
+    int32_t stream_number;
+    bool is_video;
+    Mp4Samples samples;
+  };
+
+  // The box that holds the tables of a track.
+  std::optional<Mp4Box> FindTables(int track_id);
+  std::vector<int32_t> ReadDelays(const Mp4Box& tables, size_t samples);
+  std::vector<uint8_t> ReadSampleEntry(const Mp4Box& tables);
+
+  // Null when no decoder would take it.
+  scoped_refptr<AudioTrack> MakeSoundTrack(const AVCodecParameters& codec, const Source& source,
+                                           const Mp4Box& tables);
+  bool DescribeMpegSound(const Mp4Samples& samples, AudioTrack* track);
+
+  scoped_refptr<MediaPacket> ReadSample(const Source& source);
+
+  ffmpeg::IoContext io_;
+  ffmpeg::Demuxer demuxer_;
+  Mp4Box movie_;
+  std::vector<Source> sources_;
+  std::string format_name_ = "MP4";
+};
+
+}  // namespace playcore
