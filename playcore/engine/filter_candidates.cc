@@ -7,9 +7,13 @@
 #include "playcore/engine/audio_output_device_list.h"
 #include "playcore/engine/filter_library.h"
 #include "playcore/engine/output_device_config.h"
+#include "playcore/formats/aac_decode_filter.h"
 #include "playcore/formats/dsd/super_cd_splitter.h"
+#include "playcore/formats/matroska_splitter.h"
 #include "playcore/formats/mp3_decoder_filter.h"
 #include "playcore/formats/mpeg123_splitter.h"
+#include "playcore/formats/quick_time_splitter.h"
+#include "playcore/formats/vorbis_decode_filter.h"
 #include "playcore/formats/wave_splitter.h"
 
 namespace playcore {
@@ -34,6 +38,8 @@ consteval FilterRow Quartz(const char* clsid) {
 
 constexpr FilterRow kSplitters[] = {
     Own(&MPEG123Splitter::CreateInstance),
+    Own(&MatroskaSplitter::CreateInstance),
+    Own(&QuickTimeSplitter::CreateInstance),
     Codecs("C35E5024-16AF-48C0-A6B1-A4AC0A128BA9"),
     Codecs("C5DCD889-E8F9-4B11-BBC5-A0E7B0AF556C"),
     Codecs("51EDA091-9B70-46D2-9E9B-E5520525D249"),
@@ -52,6 +58,8 @@ constexpr FilterRow kSplitters[] = {
 
 constexpr FilterRow kAudioDecoders[] = {
     Own(&MP3DecoderFilter::CreateInstance),
+    Own(&VorbisDecodeFilter::CreateInstance),
+    Own(&AACDecodeFilter::CreateInstance),
     Codecs("10136B34-0057-4838-B742-9D30B4A74A10"),
     Codecs("725321B5-41B6-4F6E-8F85-54F523DA5766"),
     Codecs("88A9F1EA-504E-458E-A34A-3CC46A661352"),

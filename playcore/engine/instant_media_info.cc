@@ -4,6 +4,7 @@
 #include "playcore/engine/codec_names.h"
 #include "playcore/formats/dsd/super_cd_container.h"
 #include "playcore/formats/mpeg123_container.h"
+#include "playcore/formats/quick_time_container.h"
 #include "playcore/formats/stream_splitter.h"
 #include "playcore/formats/vorbis_format.h"
 #include "playcore/formats/wave_container.h"
@@ -17,6 +18,7 @@ constexpr ContainerFactory* kContainers[] = {
     MakeContainer<MPEG123Container>,
     MakeContainer<WaveContainer>,
     MakeContainer<SuperCDContainer>,
+    MakeContainer<QuickTimeContainer>,
 };
 
 template <class T, class Value>
