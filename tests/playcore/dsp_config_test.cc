@@ -98,7 +98,7 @@ TEST(DSPConfig, EverythingPassesTheHostsEffects) {
 }
 
 int64_t HeardFrames() {
-  return static_cast<int64_t>(std::filesystem::file_size(PathForMedia("heard.wav")) - 44) / 4;
+  return static_cast<int64_t>(std::filesystem::file_size(HeardFile()) - 44) / 4;
 }
 
 // Notes where the peak lies, and how much has been heard when it moves.
@@ -142,6 +142,10 @@ TEST(DSPConfig, SpectrumShowsWhatIsHeard) {
 
   player->Pause();
   ASSERT_TRUE(sink.WaitFor("paused 0"));
+  for (int64_t heard = 0; heard != HeardFrames();) {  // the sound may fade out
+    heard = HeardFrames();
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  }
   const int frames_at_pause = sink.frames;
   std::this_thread::sleep_for(std::chrono::milliseconds(200));
   EXPECT_EQ(sink.frames, frames_at_pause);
@@ -151,9 +155,11 @@ TEST(DSPConfig, SpectrumShowsWhatIsHeard) {
   for (int i = 0; i < 2; ++i) {
     const int64_t before = HeardFrames();
     wait_for_position(3 * kSecond + kSecond / 2);
-    const std::vector<int16_t> heard = Samples(ReadFrames(PathForMedia("heard.wav")));
-    const auto change = std::find_if(heard.begin() + 2 * before, heard.end(),
-                                     [](int x) { return x > 8000; });
+    const std::vector<int16_t> heard = Samples(ReadFrames(HeardFile()));
+    const auto is_loud = [](int x) { return x > 8000; };
+    auto quiet = heard.begin() + 2 * before;
+    while (std::any_of(quiet, quiet + 1000, is_loud)) quiet += 1000;  // the end of the last round
+    const auto change = std::find_if(quiet, heard.end(), is_loud);
     const int64_t heard_first = (change - heard.begin()) / 2;
     EXPECT_NEAR((sink.heard_at_change - heard_first) / double{kRate}, 0, 0.1);
     player->Seek(2 * kSecond);

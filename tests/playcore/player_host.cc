@@ -15,13 +15,22 @@ namespace {
 
 constexpr size_t kHeaderSize = 44;
 
-std::string HeardPath() { return PathForMedia("heard.wav"); }
+// "heard.wav", "heard-2.wav" and so on, as far as they exist.
+std::vector<std::string> HeardFiles() {
+  std::vector<std::string> files;
+  std::string path = PathForMedia("heard.wav");
+  while (std::filesystem::exists(path)) {
+    files.push_back(path);
+    path = PathForMedia("heard-" + std::to_string(files.size() + 1) + ".wav");
+  }
+  return files;
+}
 
 }  // namespace
 
 const base::ScopedNativeLibrary& PlayCore() {
   static const base::ScopedNativeLibrary* const library = [] {
-    setenv("ZENMO_SOUND", ("file:" + HeardPath()).c_str(), 1);
+    setenv("ZENMO_SOUND", ("file:" + PathForMedia("heard.wav")).c_str(), 1);
     return new base::ScopedNativeLibrary(base::OwnModuleFolder().Append(L"playcore.so"));
   }();
   return *library;
@@ -34,12 +43,23 @@ std::vector<uint32_t> ReadFrames(const std::string& path) {
   return frames;
 }
 
-Ear::Ear()
-    : before_(std::filesystem::exists(HeardPath()) ? ReadFrames(HeardPath()).size() : 0) {}
+std::string HeardFile() {
+  const std::vector<std::string> files = HeardFiles();
+  return *std::max_element(files.begin(), files.end(), [](const auto& a, const auto& b) {
+    return std::filesystem::last_write_time(a) < std::filesystem::last_write_time(b);
+  });
+}
+
+Ear::Ear() {
+  for (const std::string& file : HeardFiles()) before_[file] = ReadFrames(file).size();
+}
 
 std::vector<uint32_t> Ear::Heard() const {
-  std::vector<uint32_t> all = ReadFrames(HeardPath());
-  return {all.begin() + before_, all.end()};
+  if (HeardFiles().empty()) return {};
+  const std::string file = HeardFile();
+  const std::vector<uint32_t> all = ReadFrames(file);
+  const auto before = before_.find(file);
+  return {all.begin() + (before == before_.end() ? 0 : before->second), all.end()};
 }
 
 double PlaceIn(const std::vector<uint32_t>& song, const uint32_t* frames, size_t count) {

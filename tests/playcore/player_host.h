@@ -2,6 +2,7 @@
 #pragma once
 
 #include <condition_variable>
+#include <map>
 #include <mutex>
 #include <string>
 #include <vector>
@@ -19,6 +20,9 @@ const base::ScopedNativeLibrary& PlayCore();
 
 // The 16-bit stereo frames of a WAVE file, one number for both channels.
 std::vector<uint32_t> ReadFrames(const std::string& path);
+// The file into which the device has played last. It begins another one when a
+// song starts while the one before still fades.
+std::string HeardFile();
 // What has been played since the host began to listen.
 class Ear {
  public:
@@ -26,7 +30,7 @@ class Ear {
   std::vector<uint32_t> Heard() const;
 
  private:
-  size_t before_;
+  std::map<std::string, size_t> before_;  // the frames in each file
 };
 // Where these frames stand in a song, in seconds; -1 when they don't.
 double PlaceIn(const std::vector<uint32_t>& song, const uint32_t* frames, size_t count);
