@@ -179,6 +179,65 @@ TEST(DecoderEx, KeepsTheFormatWhenTheFileChangesIt) {
   }
 }
 
+TEST(DecoderEx, DecodesMp4AndMatroska) {
+  const std::string tone = "-f lavfi -i sine=440:r=44100 -t 6 -ac 2 ";
+  const std::string with_pictures = "-f lavfi -i testsrc2=s=64x48:r=25 " + tone + "-c:v libx264 ";
+  const struct {
+    const char* file;
+    std::string arguments;
+    const char* format;
+    size_t frames;
+  } cases[] = {
+      {"s.m4a", tone + "-c:a aac", "AAC", 259 * 1024},
+      {"s.mp4", with_pictures + "-c:a aac", "AAC", 259 * 1024},
+      {"mp3.mp4", tone + "-c:a libmp3lame", "MP3", 231 * 1152},
+      {"s.mkv", with_pictures + "-c:a libvorbis -cues_to_front 1 -default_mode infer", "", 264'768},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.file);
+    scoped_refptr<IDecoderEx> decoder = Open(test::MakeMedia(c.file, c.arguments));
+    ASSERT_TRUE(decoder);
+    PlayInfo info{};
+    decoder->GetPlayInfo(&info);
+    EXPECT_NEAR(info.duration, 60'000'000, 40'000);
+    EXPECT_STREQ(info.format_name, c.format);
+    const std::string sound = ReadAll(decoder.get());
+    EXPECT_EQ(sound.size(), c.frames * 4);
+    EXPECT_GT(ShareOfTone(sound, 440), 0.99);
+    ASSERT_TRUE(decoder->Seek(40'000'000));
+    EXPECT_NEAR(ReadAll(decoder.get()).size() / 4.0, 2 * 44100, 2 * 1152);
+  }
+}
+
+TEST(DecoderEx, KeepsLeftAndRightOfSixSpeakers) {
+  // A tone that wanders from channel to channel, half a second in each.
+  std::string tones;
+  for (int i = 0; i < 6; ++i) {
+    tones += (i ? "|" : "") + std::string("sin(400*t)*eq(floor(t*2),") + std::to_string(i) + ")";
+  }
+  const std::string input = "-f lavfi -i \"aevalsrc='" + tones + "':c=5.1:s=44100:d=3\" ";
+  const std::pair<const char*, const char*> files[] = {
+      {"six.m4a", "-c:a aac"}, {"six.mkv", "-c:a libvorbis -cues_to_front 1 -default_mode infer"}};
+  for (const auto& [file, codec] : files) {
+    SCOPED_TRACE(file);
+    scoped_refptr<IDecoderEx> decoder = Open(test::MakeMedia(file, input + codec));
+    ASSERT_TRUE(decoder);
+    const std::string sound = ReadAll(decoder.get());
+    ASSERT_GE(sound.size(), 3u * 44100 * 4);
+    std::string heard;
+    for (int channel = 0; channel < 6; ++channel) {
+      const auto* middle = reinterpret_cast<const int16_t*>(sound.data()) + channel * 44100 + 22050;
+      int loudest[2] = {};
+      for (int i = 0; i < 4410; ++i) {
+        loudest[i % 2] = std::max<int>(loudest[i % 2], std::abs(middle[i]));
+      }
+      heard += loudest[0] > 1000 ? 'L' : '-';
+      heard += loudest[1] > 1000 ? 'R' : '-';
+    }
+    EXPECT_EQ(heard, "L--R--------");
+  }
+}
+
 TEST(DecoderEx, EndsWhileTheGraphStillHasSound) {
   const std::string path = test::WriteFile(
       "long.wav", Riff(Chunk("fmt ", BytesOf(PcmFormat(2, 48000, 16))) +

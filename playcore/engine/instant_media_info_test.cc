@@ -70,6 +70,17 @@ TEST(GetInstantMediaInfo, KnowsWave) {
   EXPECT_EQ(info.codec, L"wav");
 }
 
+TEST(GetInstantMediaInfo, KnowsM4a) {
+  const Info info(test::ReadFile(
+      test::MakeMedia("s.m4a", "-f lavfi -i sine=440:r=44100 -t 6 -ac 2 -c:a aac")));
+  ASSERT_TRUE(info.known);
+  EXPECT_EQ(info.duration, 60'000'000);
+  EXPECT_EQ(info.codec, L"aac");
+  EXPECT_EQ(info.rate, 44100);
+  EXPECT_EQ(info.channels, 2);
+  EXPECT_EQ(info.tracks, 1);
+}
+
 TEST(GetInstantMediaInfo, RefusesTheRest) {
   EXPECT_FALSE(GetInstantMediaInfo(nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
                                    nullptr, nullptr, nullptr));
