@@ -1,7 +1,8 @@
 // The formats that come with the codec library beside the player core.
 #include <gtest/gtest.h>
 
-#include <algorithm>
+#include <cstring>
+#include <random>
 
 #include "playcore/include/instant_media_info.h"
 #include "tests/playcore/sound_files.h"
@@ -112,6 +113,23 @@ TEST(CodecFormats, AreKnownWithoutPlaying) {
     EXPECT_GE(rate, 44100);
     EXPECT_EQ(channels, 2);
     EXPECT_EQ(bits, format.bits);
+  }
+}
+
+TEST(CodecFormats, FollowQuickSeeks) {
+  const std::string path = Make(kFormats[0]);
+  const std::string song = DecodeByFfmpeg(path, "s16le");
+  scoped_refptr<IDecoderEx> decoder;
+  PlayCore().Get<decltype(CreateDecoderEx)>("CreateDecoderEx")(decoder.Receive());
+  ASSERT_TRUE(decoder->Open(base::UTF8ToWide(path).c_str()));
+  std::mt19937 random(9);
+  for (int i = 0; i < 200; ++i) {
+    const int64_t frame = random() % 40000;
+    ASSERT_TRUE(decoder->Seek((frame * kSecond + 44099) / 44100));
+    if (i % 3 == 0) continue;
+    std::string piece(1 + random() % 9000, 0);
+    ASSERT_EQ(decoder->Read(piece.data(), static_cast<int>(piece.size())), std::ssize(piece));
+    ASSERT_EQ(song.compare(frame * 4, piece.size(), piece), 0) << frame;
   }
 }
 

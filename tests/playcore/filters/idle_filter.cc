@@ -1,0 +1,51 @@
+// A filter library as another maker builds it, with two classes of a filter that does
+// nothing. After the second one has been made the library wants to stay.
+#include <atomic>
+
+#include "platform/base/native_library.h"
+#include "platform/graph/base_filter.h"
+#include "platform/win32/com.h"
+
+namespace {
+
+constexpr CLSID kIdle = GUID::Parse("6E1B0F5A-3C1D-4B8E-9F57-0A6D2B7C4E11");
+constexpr CLSID kStaying = GUID::Parse("6E1B0F5A-3C1D-4B8E-9F57-0A6D2B7C4E12");
+
+std::atomic<int> alive{0};
+bool stays = false;
+void* received_settings = nullptr;
+
+class IdleFilter : public base_classes_port::BaseFilter {
+ public:
+  explicit IdleFilter(IUnknown* outer) : BaseFilter("idle", outer, &lock_, kIdle, nullptr) {
+    ++alive;
+  }
+  ~IdleFilter() override { --alive; }
+  int GetPinCount() override { return 0; }
+  base_classes_port::BasePin* GetPin(int) override { return nullptr; }
+
+ private:
+  base::Lock lock_;
+};
+
+class Factory : public zenmo::Implements<IClassFactory> {
+ public:
+  HRESULT CreateInstance(IUnknown* outer, REFIID iid, void** out) override {
+    scoped_refptr<IUnknown> filter((new IdleFilter(outer))->own_unknown());
+    return filter->QueryInterface(iid, out);
+  }
+  HRESULT LockServer(BOOL) override { return S_OK; }
+};
+
+}  // namespace
+
+ZENMO_EXPORT HRESULT DllGetClassObject(REFCLSID clsid, REFIID iid, void** out) {
+  if (clsid != kIdle && clsid != kStaying) return CLASS_E_CLASSNOTAVAILABLE;
+  stays = clsid == kStaying;
+  return zenmo::Make<Factory>()->QueryInterface(iid, out);
+}
+
+ZENMO_EXPORT HRESULT DllCanUnloadNow() { return alive == 0 && !stays ? S_OK : S_FALSE; }
+
+ZENMO_EXPORT void zenmo_SetPlayerConfigDelegate(void* settings) { received_settings = settings; }
+ZENMO_EXPORT void* GetReceivedSettings() { return received_settings; }
