@@ -8,10 +8,11 @@ namespace dsp {
 
 // A second-order band-pass, one octave wide:
 //   y = alpha * (x - x2) + gamma * y1 - beta * y2
+// Rounded to floats, and held as what the filters reckon in.
 struct EqualizerBand {
-  float beta;
-  float alpha;
-  float gamma;
+  double beta;
+  double alpha;
+  double gamma;
 };
 
 using EqualizerBands = std::array<EqualizerBand, 10>;

@@ -28,29 +28,29 @@ void GraphicEqualizer10::SetPreamp(float gain) {
 
 void GraphicEqualizer10::ClearHistory() { channels_ = {}; }
 
-double GraphicEqualizer10::Filter::Process(const EqualizerBand& band, double x) {
-  const double y = FlushTiny(band.alpha * (x - x2) + band.gamma * y1 - band.beta * y2);
-  x2 = x1;
-  x1 = x;
-  y2 = y1;
-  y1 = y;
+double GraphicEqualizer10::Pass::Process(const EqualizerBands& bands, int b, double x) {
+  const double y =
+      FlushTiny(bands[b].alpha * (x - x2[b]) + bands[b].gamma * y1[b] - bands[b].beta * y2[b]);
+  x2[b] = x1[b];
+  x1[b] = x;
+  y2[b] = y1[b];
+  y1[b] = y;
   return y;
 }
-
 // The bands stand side by side in the first pass. In the second each one hears
 // what those before it have added.
 float GraphicEqualizer10::Channel::Process(const EqualizerBands& bands,
-                                           const std::array<float, kBands>& gains, float sample) {
+                                           const std::array<double, kBands>& gains, float sample) {
   const double input = 4.0 * sample;
   double sum = 0;
-  for (int b = 0; b < kBands; ++b) sum += first[b].Process(bands[b], input) * gains[b];
-  for (int b = 0; b < kBands; ++b) sum += second[b].Process(bands[b], sum) * gains[b];
+  for (int b = 0; b < kBands; ++b) sum += first.Process(bands, b, input) * gains[b];
+  for (int b = 0; b < kBands; ++b) sum += second.Process(bands, b, sum) * gains[b];
   return static_cast<float>(sum + sample);
 }
 
 void GraphicEqualizer10::Process(float* samples, int frames, int rate, int channels) {
   const bool flat = std::none_of(gains_.begin(), gains_.end(),
-                                 [](float gain) { return std::abs(gain) > 1e-7f; });
+                                 [](double gain) { return std::abs(gain) > 1e-7; });
   if (preamp_ != 1) {
     for (int i = 0; i < frames * channels; ++i) samples[i] *= preamp_;
   }

@@ -30,17 +30,19 @@ class GraphicEqualizer10 {
  private:
   static constexpr int kMaxChannels = 8;
 
-  struct Filter {
-    double Process(const EqualizerBand& band, double x);
-    double x1 = 0, x2 = 0, y1 = 0, y2 = 0;
+  // What the bands of one channel remember. Arrays, so that the processor takes
+  // several bands at once.
+  struct Pass {
+    double Process(const EqualizerBands& bands, int b, double x);
+    std::array<double, kBands> x1{}, x2{}, y1{}, y2{};
   };
   struct Channel {
-    float Process(const EqualizerBands& bands, const std::array<float, kBands>& gains,
+    float Process(const EqualizerBands& bands, const std::array<double, kBands>& gains,
                   float sample);
-    std::array<Filter, kBands> first, second;
+    Pass first, second;
   };
 
-  std::array<float, kBands> gains_;  // what each band adds of its output
+  std::array<double, kBands> gains_;  // what each band adds of its output
   float preamp_ = 1;
   int rate_ = 44100;
   std::array<Channel, kMaxChannels> channels_;
