@@ -20,7 +20,10 @@ bool ReadUTF8(std::string_view text, size_t* at, char32_t* out) {
     *out = lead;
     return true;
   }
-  int more = lead >= 0xF0 && lead < 0xF5 ? 3 : lead >= 0xE0 && lead < 0xF0 ? 2 : lead >= 0xC2 && lead < 0xE0 ? 1 : 0;
+  int more = lead >= 0xF0 && lead < 0xF5   ? 3
+             : lead >= 0xE0 && lead < 0xF0 ? 2
+             : lead >= 0xC2 && lead < 0xE0 ? 1
+                                           : 0;
   if (more == 0 || *at + more > text.size()) return false;
   char32_t c = lead & (0x3F >> more);
   for (int i = 0; i < more; ++i) {

@@ -59,13 +59,14 @@ bool DeleteFile(const FilePath& path, bool recursive) {
 }
 
 bool ReadFileToString(const FilePath& path, std::string* contents, int64_t limit) {
-  ScopedFD file(open(path.AsUTF8().c_str(), O_RDONLY | O_CLOEXEC));
+  // A named pipe would hold up the caller until somebody writes.
+  ScopedFD file(open(path.AsUTF8().c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
   struct stat status;
-  if (!file.is_valid() || fstat(file.get(), &status) != 0 || S_ISDIR(status.st_mode) ||
+  if (!file.is_valid() || fstat(file.get(), &status) != 0 || !S_ISREG(status.st_mode) ||
       status.st_size > limit) {
     return false;
   }
-  // The size is a guess: devices and growing files have more.
+  // The size is a guess: a file may grow, and those of the system tell none.
   std::string result(static_cast<size_t>(status.st_size), '\0');
   size_t length = 0;
   for (;;) {
@@ -158,7 +159,8 @@ void FileEnumerator::ReadFolder(const FilePath& folder) {
     bool is_folder = S_ISDIR(status.st_mode);
     FilePath path = folder.Append(UTF8ToWide(name));
     if (is_folder && recursive_ && !link) folders_.push_back(path);
-    if ((kinds_ & (is_folder ? DIRECTORIES : FILES)) && MatchesPattern(UTF8ToWide(name), pattern_)) {
+    if ((kinds_ & (is_folder ? DIRECTORIES : FILES)) &&
+        MatchesPattern(UTF8ToWide(name), pattern_)) {
       found_.push_back({path, InfoFrom(status)});
     }
   }

@@ -50,7 +50,7 @@ bool CreateDirectory(const FilePath& path);
 // True when nothing is left there. Folders go only with `recursive`.
 bool DeleteFile(const FilePath& path, bool recursive = false);
 
-// False when the file can't be read or is longer than `limit`.
+// False when it is no plain file, can't be read or is longer than `limit`.
 bool ReadFileToString(const FilePath& path, std::string* contents, int64_t limit = INT64_MAX);
 // Writes beside the file and renames, so that it holds the old text or the new
 // one, whatever happens.

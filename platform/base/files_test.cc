@@ -55,6 +55,11 @@ TEST_F(FilesTest, ReplacesAFileOnlyAsAWhole) {
   ASSERT_EQ(stat(file.AsUTF8().c_str(), &status), 0);
   EXPECT_EQ(status.st_mode & 0777, 0640u);
 
+  FilePath pipe = folder.Append(L"pipe");
+  ASSERT_EQ(mkfifo(pipe.AsUTF8().c_str(), 0600), 0);
+  EXPECT_FALSE(ReadFileToString(pipe, &text));
+  EXPECT_TRUE(DeleteFile(pipe));
+
   // A folder stands in the way: nothing is left behind.
   EXPECT_FALSE(ReplaceFile(folder.Append(L"sub"), "x"));
   FileEnumerator all(folder, false, FileEnumerator::FILES);

@@ -16,7 +16,8 @@ class Builder : public nlohmann::json_sax<nlohmann::json> {
   bool null() override { return Add(Value()); }
   bool boolean(bool value) override { return Add(Value(value)); }
   bool number_integer(int64_t value) override {
-    bool fits = value >= std::numeric_limits<int>::min() && value <= std::numeric_limits<int>::max();
+    bool fits =
+        value >= std::numeric_limits<int>::min() && value <= std::numeric_limits<int>::max();
     return Add(fits ? Value(static_cast<int>(value)) : Value(static_cast<double>(value)));
   }
   bool number_unsigned(uint64_t value) override {
@@ -105,7 +106,9 @@ struct JSONWriter::Json {
   }
 };
 
-void JSONWriter::Write(const Value& value, std::string* json) { *json = Json::Text(Json::From(value)); }
+void JSONWriter::Write(const Value& value, std::string* json) {
+  *json = Json::Text(Json::From(value));
+}
 void JSONWriter::Write(const DictionaryValue& value, std::string* json) {
   *json = Json::Text(Json::From(value));
 }

@@ -11,8 +11,7 @@ class Location {
       : function_(function), file_(file), line_(line) {}
   // Here, under a full name that the host may look at:
   //   runner->PostTask("lyric::internal::LyricLoader::DownLyric", task);
-  Location(const char* function,
-           const std::source_location& here = std::source_location::current())
+  Location(const char* function, const std::source_location& here = std::source_location::current())
       : Location(function, here.file_name(), static_cast<int>(here.line())) {}
 
   const char* function_name() const { return function_; }

@@ -40,7 +40,7 @@ class LogMessage {
 
 }  // namespace logging
 
-#define LOG(severity)                                             \
-  if (::logging::LOG_##severity < ::logging::GetMinLogLevel()) {  \
-  } else                                                          \
+#define LOG(severity)                                            \
+  if (::logging::LOG_##severity < ::logging::GetMinLogLevel()) { \
+  } else                                                         \
     ::logging::LogMessage(__FILE__, __LINE__, ::logging::LOG_##severity).stream()

@@ -10,13 +10,13 @@ namespace {
 TEST(Logging, BuildsNoLineBelowTheLevelAndHandsOthersOver) {
   std::vector<std::string> lines;
   size_t start = 0;
-  SetLogMessageHandler([&](int severity, const char*, int, size_t message_start,
-                           const std::string& text) {
-    EXPECT_EQ(severity, LOG_ERROR);
-    start = message_start;
-    lines.push_back(text);
-    return true;
-  });
+  SetLogMessageHandler(
+      [&](int severity, const char*, int, size_t message_start, const std::string& text) {
+        EXPECT_EQ(severity, LOG_ERROR);
+        start = message_start;
+        lines.push_back(text);
+        return true;
+      });
   SetMinLogLevel(LOG_ERROR);
   int evaluated = 0;
   LOG(WARNING) << ++evaluated;

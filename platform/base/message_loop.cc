@@ -50,7 +50,8 @@ void MessageLoop::StopWatching(int descriptor) { watches_.erase(descriptor); }
 void MessageLoop::Wait() {
   std::vector<pollfd> descriptors;
   for (const auto& [descriptor, watch] : watches_) {
-    short events = (watch.modes & WATCH_READ ? POLLIN : 0) | (watch.modes & WATCH_WRITE ? POLLOUT : 0);
+    short events =
+        (watch.modes & WATCH_READ ? POLLIN : 0) | (watch.modes & WATCH_WRITE ? POLLOUT : 0);
     descriptors.push_back({descriptor, events, 0});
   }
   queue_->Wait(&descriptors);

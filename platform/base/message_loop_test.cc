@@ -53,7 +53,8 @@ TEST(MessageLoop, DelayedTasksAreOvertakenAndNeverEarly) {
         loop.Quit();
       },
       delay);
-  loop.PostDelayedTask(FROM_HERE, [&] { order.push_back(2); }, delay / 2);
+  loop.PostDelayedTask(
+      FROM_HERE, [&] { order.push_back(2); }, delay / 2);
   loop.PostTask(FROM_HERE, [&] { order.push_back(1); });
   loop.Run();
   EXPECT_EQ(order, (std::vector<int>{1, 2, 3}));
@@ -81,8 +82,8 @@ TEST(MessageLoop, AnEndedLoopRefusesAndDropsTasks) {
       delete value;
       EXPECT_FALSE(runner->PostTask(FROM_HERE, [] {}));
     });
-    EXPECT_TRUE(runner->PostDelayedTask(FROM_HERE, [held, poster] { FAIL(); },
-                                        TimeDelta::FromHours(1)));
+    EXPECT_TRUE(runner->PostDelayedTask(
+        FROM_HERE, [held, poster] { FAIL(); }, TimeDelta::FromHours(1)));
   }
   EXPECT_EQ(held.use_count(), 1);
   EXPECT_FALSE(runner->PostTask(FROM_HERE, [held] { FAIL(); }));
@@ -131,7 +132,8 @@ TEST(Thread, StopRunsWhatWasPostedBeforeAndDropsWhatIsNotDue) {
       go_on.Wait();
     });
     runner->PostTask(FROM_HERE, [&] { second_ran = true; });
-    runner->PostDelayedTask(FROM_HERE, [held] { FAIL(); }, TimeDelta::FromHours(1));
+    runner->PostDelayedTask(
+        FROM_HERE, [held] { FAIL(); }, TimeDelta::FromHours(1));
     running.Wait();
     std::thread releaser([&] { go_on.Signal(); });
     thread.Stop();
@@ -188,8 +190,8 @@ TEST(ThreadTaskRunner, TheLastReferenceMayGoOnItsOwnThread) {
   // The task's copy of the reference is the last one.
   WaitableEvent released(true, false);
   raw->PostTask(FROM_HERE, [runner, &released, watcher = std::shared_ptr<void>(nullptr, [&](void*) {
-                              gone.Signal();
-                            })] { released.Wait(); });
+                                                 gone.Signal();
+                                               })] { released.Wait(); });
   runner = nullptr;
   released.Signal();
   gone.Wait();
@@ -203,7 +205,8 @@ TEST(Timer, RepeatsUntilItIsStoppedAndStartsAgain) {
     timer.Start(FROM_HERE, TimeDelta::FromMilliseconds(1), [&] {
       if (++calls % 3 != 0) return;
       timer.Stop();
-      loop.PostDelayedTask(FROM_HERE, [&] { loop.Quit(); }, TimeDelta::FromMilliseconds(10));
+      loop.PostDelayedTask(
+          FROM_HERE, [&] { loop.Quit(); }, TimeDelta::FromMilliseconds(10));
     });
     EXPECT_TRUE(timer.IsRunning());
     loop.Run();

@@ -20,7 +20,12 @@ int DigitValue(uint32_t c) {
 template <class Number, class Char>
 bool Parse(std::basic_string_view<Char> text, int radix, Number* out) {
   using Limits = std::numeric_limits<Number>;
-  size_t at = 0;
+  size_t blanks = 0;
+  while (blanks < text.size() &&
+         (text[blanks] == ' ' || (text[blanks] >= '\t' && text[blanks] <= '\r'))) {
+    ++blanks;
+  }
+  size_t at = blanks;
   bool negative = false;
   if (at < text.size() && (text[at] == '+' || (text[at] == '-' && Limits::is_signed))) {
     negative = text[at++] == '-';
@@ -40,17 +45,18 @@ bool Parse(std::basic_string_view<Char> text, int radix, Number* out) {
     }
   }
   *out = value;
-  return at > first_digit && at == text.size();
+  return blanks == 0 && at > first_digit && at == text.size();
 }
 
 template <class Char>
 bool ParseHex(std::basic_string_view<Char> text, int* out) {
   bool negative = !text.empty() && text[0] == '-';
   if (negative || (!text.empty() && text[0] == '+')) text.remove_prefix(1);
-  if (text.size() > 2 && text[0] == '0' && (text[1] == 'x' || text[1] == 'X')) text.remove_prefix(2);
+  if (text.size() > 2 && text[0] == '0' && (text[1] == 'x' || text[1] == 'X'))
+    text.remove_prefix(2);
   unsigned value = 0;
-  bool whole = !text.empty() && DigitValue(static_cast<uint32_t>(text[0])) < 16 &&
-               Parse(text, 16, &value);
+  bool whole =
+      !text.empty() && DigitValue(static_cast<uint32_t>(text[0])) < 16 && Parse(text, 16, &value);
   if (negative && value > 0x80000000u) {
     *out = std::numeric_limits<int>::min();
     return false;
@@ -146,7 +152,8 @@ std::string EncodeURIComponent(std::string_view text) {
   std::string result;
   for (unsigned char c : text) {
     bool kept = (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') ||
-                (c != 0 && std::string_view("!'()*-._~").find(static_cast<char>(c)) != std::string_view::npos);
+                (c != 0 && std::string_view("!'()*-._~").find(static_cast<char>(c)) !=
+                               std::string_view::npos);
     if (kept) {
       result.push_back(static_cast<char>(c));
     } else {

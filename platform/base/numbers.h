@@ -9,7 +9,8 @@
 namespace base {
 
 // True only when the whole text is a number of the type. The value read so far
-// is stored either way, held at the type's limits: "12ab" gives 12 and false.
+// is stored either way, held at the type's limits: "12ab" gives 12 and false,
+// and so does " 12".
 bool StringToInt(std::string_view text, int* out);
 bool StringToInt(std::wstring_view text, int* out);
 bool StringToUint(std::string_view text, unsigned* out);

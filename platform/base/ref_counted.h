@@ -36,7 +36,8 @@ class RefCountedThreadSafe {
  public:
   void AddRef() const { references_.fetch_add(1, std::memory_order_relaxed); }
   void Release() const {
-    if (references_.fetch_sub(1, std::memory_order_acq_rel) == 1) delete static_cast<const T*>(this);
+    if (references_.fetch_sub(1, std::memory_order_acq_rel) == 1)
+      delete static_cast<const T*>(this);
   }
   // For WeakPtr: a reference, unless the last one has gone.
   bool AddRefIfAlive() const {
@@ -105,7 +106,9 @@ class scoped_refptr {
   explicit operator bool() const { return object_ != nullptr; }
 
   template <class U>
-  bool operator==(const scoped_refptr<U>& other) const { return object_ == other.get(); }
+  bool operator==(const scoped_refptr<U>& other) const {
+    return object_ == other.get();
+  }
   bool operator==(const T* other) const { return object_ == other; }
   bool operator==(std::nullptr_t) const { return object_ == nullptr; }
   auto operator<=>(const scoped_refptr& other) const { return object_ <=> other.object_; }

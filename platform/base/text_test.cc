@@ -70,7 +70,7 @@ TEST(Numbers, TakeWholeTextsOnlyAndKeepWhatWasRead) {
   } cases[] = {
       {"12", true, 12},     {"-2147483648", true, INT32_MIN}, {"+7", true, 7},
       {"12ab", false, 12},  {"2147483648", false, INT32_MAX}, {"-9999999999", false, INT32_MIN},
-      {"", false, 0},       {"-", false, 0},                  {" 1", false, 0},
+      {"", false, 0},       {"-", false, 0},                  {" 1", false, 1},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.text);

@@ -42,9 +42,7 @@ void Thread::Stop() {
   queue_ = nullptr;
 }
 
-scoped_refptr<SequencedTaskRunner> Thread::task_runner() const {
-  return queue_;
-}
+scoped_refptr<SequencedTaskRunner> Thread::task_runner() const { return queue_; }
 
 void Thread::Run(MessageLoop* loop) { loop->Run(); }
 

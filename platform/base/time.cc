@@ -47,7 +47,8 @@ bool Time::FromString(std::string_view text, Time* out) {
     }
     if (accept('.')) {
       int digit;
-      for (int64_t unit = 100'000; number(1, 0, 9, &digit); unit /= 10) microseconds += digit * unit;
+      for (int64_t unit = 100'000; number(1, 0, 9, &digit); unit /= 10)
+        microseconds += digit * unit;
     }
     utc = accept('Z');
   }

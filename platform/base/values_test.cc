@@ -14,10 +14,10 @@ TEST(Values, GettersWantTheExactTypeAndLeaveTheRestAlone) {
     const char* key;
     bool integer, number, text, truth;
   } cases[] = {
-      {"i", true, true, false, false},    {"f", false, true, false, false},
-      {"big", false, true, false, false}, {"s", false, false, true, false},
-      {"b", false, false, false, true},   {"n", false, false, false, false},
-      {"o", false, false, false, false},  {"o.x", true, true, false, false},
+      {"i", true, true, false, false},      {"f", false, true, false, false},
+      {"big", false, true, false, false},   {"s", false, false, true, false},
+      {"b", false, false, false, true},     {"n", false, false, false, false},
+      {"o", false, false, false, false},    {"o.x", true, true, false, false},
       {"none", false, false, false, false}, {"i.x", false, false, false, false},
   };
   for (const auto& c : cases) {
@@ -49,15 +49,17 @@ TEST(Values, WritesCompactTextSortedByName) {
   object.Set("l", Value(list));
   std::string text;
   JSONWriter::Write(object, &text);
-  EXPECT_EQ(text, "{\"a\":{\"b\":{\"c\":1,\"d\":false}},\"l\":[null,0.5],\"m\":{\"n\":2},"
-                  "\"z\":\"\\u0001\\\"\xEF\xBF\xBD\"}");
+  EXPECT_EQ(text,
+            "{\"a\":{\"b\":{\"c\":1,\"d\":false}},\"l\":[null,0.5],\"m\":{\"n\":2},"
+            "\"z\":\"\\u0001\\\"\xEF\xBF\xBD\"}");
   EXPECT_TRUE(object.Remove("a.b.c"));
   EXPECT_FALSE(object.Remove("a.b.c"));
   EXPECT_TRUE(object.HasKey("a.b.d"));
 }
 
 TEST(Values, ReadsStrictJsonOnly) {
-  for (const char* wrong : {"", "{", "[1,]", "{'a':1}", "[1] x", "// c\n1", "NaN", "\"\xFF\"", "01"}) {
+  for (const char* wrong :
+       {"", "{", "[1,]", "{'a':1}", "[1] x", "// c\n1", "NaN", "\"\xFF\"", "01"}) {
     EXPECT_FALSE(JSONReader::Read(wrong)) << wrong;
   }
   EXPECT_TRUE(JSONReader::Read(" 7 "));

@@ -29,10 +29,9 @@ void WaitableEvent::Wait() {
 bool WaitableEvent::TimedWait(TimeDelta limit) {
   std::unique_lock hold(mutex_);
   if (!signaled_ && limit > TimeDelta()) {
-    changed_.wait_until(hold,
-                        std::chrono::steady_clock::now() +
-                            std::chrono::microseconds(limit.InMicroseconds()),
-                        [this] { return signaled_; });
+    changed_.wait_until(
+        hold, std::chrono::steady_clock::now() + std::chrono::microseconds(limit.InMicroseconds()),
+        [this] { return signaled_; });
   }
   if (!signaled_) return false;
   if (!manual_reset_) signaled_ = false;
