@@ -42,6 +42,10 @@ bool CommandEngine::IsRunning() {
 
 bool CommandEngine::Enqueue(std::shared_ptr<CommandPackage> package) {
   std::lock_guard hold(mutex_);
+  return Add(std::move(package));
+}
+
+bool CommandEngine::Add(std::shared_ptr<CommandPackage> package) {
   if (!running_ || stop_.IsSignaled()) return false;
   if (package->timeoutMs == -1) package->timeoutMs = default_timeout_;
   package->startTime = base::TimeTicks::Now();
@@ -51,11 +55,14 @@ bool CommandEngine::Enqueue(std::shared_ptr<CommandPackage> package) {
 }
 
 NetworkError CommandEngine::EnqueueAndWait(const std::shared_ptr<CommandPackage>& package) {
+  // Held for both: a stop between them would wake the caller before the reply.
+  std::unique_lock hold(mutex_);
   zenmo::ReplyWaiter answered(&waiter_pool_, package->serial);
-  if (!Enqueue(package)) return NetworkError::kNotRunning;
+  if (!Add(package)) return NetworkError::kNotRunning;
+  hold.unlock();
   const bool ended = answered.Wait(std::nullopt);
 
-  std::lock_guard hold(mutex_);
+  hold.lock();
   // However the wait ended, no late reply finds the caller's buffer.
   auto found = pending_.find(package->serial);
   if (found != pending_.end() && found->second == package) pending_.erase(found);

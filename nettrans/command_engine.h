@@ -68,6 +68,7 @@ class CommandEngine {
   void RunLoop();
   void EndAll();
   // The functions from here on hold the lock.
+  bool Add(std::shared_ptr<CommandPackage> package);
   void RunPendingPass();
   void ProcessReceived();
   Pending::iterator FindByFirstWord(const RecvPackage& message);

@@ -92,6 +92,32 @@ TEST_F(CommandEngineTest, LeavesTheCallersBufferAloneOnceItReturned) {
   EXPECT_EQ(reply, Bytes(4, 9));
 }
 
+TEST_F(CommandEngineTest, NeverSucceedsWithoutAReplyWhileItStopsAndStarts) {
+  CommandServer server([](const CommandServer::Request& request) { return request.payload; },
+                       CommandServer::kForget);
+  std::atomic<uint64_t> serial{0};
+  std::atomic<bool> end{false};
+  auto call = [&] {
+    int wrong = 0;
+    while (!end) {
+      auto package = Package(++serial, server.address());
+      Bytes reply(10);
+      package->replyBuffer = reply;
+      const bool succeeded = engine_.EnqueueAndWait(package) == NetworkError::kOk;
+      if (package->replyLength != (succeeded ? 4 : 0)) ++wrong;
+    }
+    return wrong;
+  };
+  auto one = std::async(std::launch::async, call);
+  auto other = std::async(std::launch::async, call);
+  for (int i = 0; i < 200; ++i) {
+    engine_.Stop();
+    engine_.Start();
+  }
+  end = true;
+  EXPECT_EQ(one.get() + other.get(), 0);
+}
+
 TEST_F(CommandEngineTest, WaitsForTheSendOnlyWithoutABuffer) {
   CommandServer server;
   EXPECT_EQ(engine_.EnqueueAndWait(Package(1, server.address())), NetworkError::kOk);
