@@ -117,6 +117,18 @@ class Sink : public base_classes_port::BaseFilter {
     std::unique_lock hold(mutex_);
     changed_.wait(hold, [&] { return !samples_.empty() && samples_.back().start >= start; });
   }
+  void WaitForSegment(int64_t start) {
+    std::unique_lock hold(mutex_);
+    changed_.wait(hold, [&] { return segment_start_ == start; });
+  }
+  // No flush ends before so many have begun.
+  void DelayEndOfFlush(int begun) {
+    Change([&] { flushes_before_end_ = begun; });
+  }
+  void WaitForFlush() {
+    std::unique_lock hold(mutex_);
+    changed_.wait(hold, [&] { return flushing_; });
+  }
   void HoldAt(int64_t start) {
     Change([&] { hold_at_ = start; });
   }
@@ -141,13 +153,16 @@ class Sink : public base_classes_port::BaseFilter {
     HRESULT BeginFlush() override {
       sink_->Change([this] {
         sink_->flushing_ = true;
+        ++sink_->flushes_;
         sink_->at_end_ = false;
         sink_->samples_.clear();
       });
       return RenderedInputPin::BeginFlush();
     }
     HRESULT EndFlush() override {
-      sink_->Change([this] { sink_->flushing_ = false; });
+      std::unique_lock hold(sink_->mutex_);
+      sink_->changed_.wait(hold, [&] { return sink_->flushes_ >= sink_->flushes_before_end_; });
+      sink_->flushing_ = false;
       return RenderedInputPin::EndFlush();
     }
     HRESULT NewSegment(REFERENCE_TIME start, REFERENCE_TIME, double) override {
@@ -183,6 +198,8 @@ class Sink : public base_classes_port::BaseFilter {
   std::vector<Sample> samples_;
   int64_t segment_start_ = -1;
   int64_t hold_at_ = INT64_MAX;
+  int flushes_ = 0;
+  int flushes_before_end_ = 0;
   bool at_end_ = false;
   bool flushing_ = false;
   bool stopped_ = true;
@@ -331,6 +348,20 @@ TEST_F(SplitterTest, MakesRoomForALargePacket) {
   const std::vector<Sample> samples = sink->WaitForEnd();
   ASSERT_EQ(samples.size(), 10u);
   EXPECT_EQ(samples.back().buffer_size, 450'000);
+}
+
+TEST_F(SplitterTest, SeeksWhileALargePacketMakesRoom) {
+  Build({1}, 8 * kSecond);
+  scoped_refptr<Sink> sink = Connect(0);
+  splitter->fake()->packet_size = 300'000;
+  sink->HoldAt(0);  // as a player does that is paused
+  sink->DelayEndOfFlush(2);
+  control->Pause();
+  sink->WaitForFlush();  // the packet's own
+  Seek(5 * kSecond);
+  sink->WaitForSegment(5 * kSecond);
+  sink->HoldAt(INT64_MAX);
+  ExpectPackets(sink->WaitForEnd(), 0, 30);
 }
 
 TEST_F(SplitterTest, PushesARangeOnTheCallersThread) {

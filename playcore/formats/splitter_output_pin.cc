@@ -97,6 +97,9 @@ HRESULT BaseSplitterOutputPin::DeliverPacket(MediaPacket* packet, CancellationFl
   scoped_refptr<IMediaSample> sample;
   const HRESULT result = MakeSample(packet, &sample);
   if (FAILED(result)) return result;
+  // Making room ends with the end of a flush: also of that of a seek, which
+  // would then wait for this sample, and the sample for the sound to go on.
+  if (flag->is_cancelled()) return S_OK;
   if (!Update(packet->stop) && !IsAlone()) std::this_thread::yield();
   if (stream_number_ == splitter_->reference_stream()) {
     splitter_->UpdateDeliveredTime(packet->stop);
