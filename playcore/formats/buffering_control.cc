@@ -36,20 +36,28 @@ HRESULT BufferingControl::SetBufferingDuration(int64_t duration) {
 }
 
 void BufferingControl::SetListener(IBufferingEventListener* listener) {
-  if (IsStreamIncomplete()) listener_ = listener;
+  if (!IsStreamIncomplete()) return;
+  std::lock_guard hold(mutex_);
+  listener_ = listener;
+}
+
+void BufferingControl::ForgetListener() {
+  std::lock_guard hold(mutex_);
+  listener_ = nullptr;
 }
 
 void BufferingControl::CheckUnderrun() {
-  IBufferingEventListener* listener = listener_;
-  if (!listener || (GetBufferedDuration() >= kUnderrun && !seeking_)) return;
-  if (!buffering_ && !end_of_stream_) listener->BufferingStarted();
+  std::lock_guard hold(mutex_);
+  if (!listener_ || (GetBufferedDuration() >= kUnderrun && !seeking_)) return;
+  if (!buffering_ && !end_of_stream_) listener_->BufferingStarted();
   ++stalls_;
   buffering_ = true;
 }
 
 void BufferingControl::UpdateDemuxedTime(int64_t stop) {
   demuxed_ = stop;
-  if (listener_ && buffering_ && GetBufferedDuration() > GetBufferingDuration()) StopBuffering();
+  std::lock_guard hold(mutex_);
+  if (buffering_ && GetBufferedDuration() > GetBufferingDuration()) StopBufferingLocked();
 }
 
 void BufferingControl::UpdateDeliveredTime(int64_t stop) {
@@ -58,24 +66,27 @@ void BufferingControl::UpdateDeliveredTime(int64_t stop) {
 }
 
 void BufferingControl::Reset() {
-  StopBuffering();
+  std::lock_guard hold(mutex_);
+  StopBufferingLocked();
   end_of_stream_ = false;
   demuxed_ = delivered_ = consumed_ = pre_buffered_ = 0;
 }
 
 void BufferingControl::OnNewSegment() {
+  std::lock_guard hold(mutex_);
   end_of_stream_ = false;
   demuxed_ = delivered_ = 0;
 }
 
 void BufferingControl::OnEndOfStream() {
+  std::lock_guard hold(mutex_);
   end_of_stream_ = true;
-  StopBuffering();
+  StopBufferingLocked();
 }
 
-void BufferingControl::StopBuffering() {
+void BufferingControl::StopBufferingLocked() {
   buffering_ = false;
-  if (IBufferingEventListener* listener = listener_) listener->BufferingStopped();
+  if (listener_) listener_->BufferingStopped();
 }
 
 }  // namespace playcore

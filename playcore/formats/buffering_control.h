@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <mutex>
 
 #include "platform/win32/unknown.h"
 
@@ -68,9 +69,11 @@ class BufferingControl : public IBufferingControl {
   virtual ~BufferingControl() = default;
 
   virtual int64_t ContainerDuration() = 0;
-  // False when the source has all its data, or can't tell.
+  // Unless the source says that all its data is there.
   virtual bool IsStreamIncomplete() = 0;
 
+  // Once this returns, no listener is called any more.
+  void ForgetListener();
   // At the start of a run and of every seek.
   void Reset();
   void OnNewSegment();
@@ -81,19 +84,23 @@ class BufferingControl : public IBufferingControl {
   int64_t pre_buffered_ahead() const { return pre_buffered_ - consumed_; }
 
  private:
-  void StopBuffering();
+  void StopBufferingLocked();
 
   // Each has one thread that writes it.
-  std::atomic<IBufferingEventListener*> listener_{nullptr};
   std::atomic<int64_t> demuxed_{0};
   std::atomic<int64_t> delivered_{0};
   std::atomic<int64_t> consumed_{0};
   std::atomic<int64_t> pre_buffered_{0};
-  std::atomic<bool> buffering_{false};
-  std::atomic<bool> end_of_stream_{false};
   std::atomic<bool> seeking_{false};
   std::atomic<int32_t> stalls_{0};
   std::atomic<int32_t> reference_stream_{1};
+
+  // One thread sees too little, another one enough: without the lock the
+  // listener could be left waiting for an end that has been.
+  std::mutex mutex_;
+  IBufferingEventListener* listener_ = nullptr;
+  bool buffering_ = false;
+  bool end_of_stream_ = false;
 };
 
 }  // namespace playcore
