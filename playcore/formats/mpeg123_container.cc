@@ -248,30 +248,31 @@ bool MPEG123Container::FindFrameBehindJunk(int64_t from, MpegAudioHeader* header
 }
 
 bool MPEG123Container::Seek(int64_t target, int64_t* actual) {
-  int64_t position;
   auto frame = std::lower_bound(
       frames_.begin(), frames_.end(), target,
       [](const Frame& frame, int64_t time) { return frame.start < time; });
-  if (frame != frames_.end()) {
+  int64_t position;
+  if (frame == frames_.end()) {
+    position = GuessPosition(target);
+  } else {
     if (frame != frames_.begin()) --frame;
     position = frame->position;
-  } else {
-    // Somewhere between the last frame that is known and the end.
-    const int64_t base_time = frames_.empty() ? 0 : frames_.back().start;
-    const int64_t base = frames_.empty() ? data_start_ : frames_.back().position;
-    const int64_t beyond = std::max<int64_t>(target, 0) - base_time;
-    if (duration == kUnknown) {
-      position = base + Scale(beyond, indexed_bytes_, std::max<int64_t>(IndexedTime(), 1));
-    } else {
-      const int64_t rest = std::max<int64_t>(duration - base_time, 1);
-      position = base + Scale(data_end_ - base, beyond, rest);
-    }
-    position = std::clamp(position, data_start_, std::max(data_start_, data_end_));
   }
   if (FAILED(stream->Seek(position))) return false;
   next_time_ = target;
   if (actual) *actual = target;
   return true;
+}
+
+// Somewhere between the last frame that is known and the end.
+int64_t MPEG123Container::GuessPosition(int64_t time) const {
+  const Frame& last = frames_.back();
+  const int64_t beyond = time - last.start;
+  const int64_t rest = data_end_ - last.position;
+  const int64_t ahead = duration == kUnknown
+                            ? Scale(beyond, indexed_bytes_, IndexedTime())
+                            : Scale(rest, beyond, std::max<int64_t>(duration - last.start, 1));
+  return last.position + std::min(ahead, rest);
 }
 
 void MPEG123Container::OnBufferingProgress() {

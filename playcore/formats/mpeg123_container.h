@@ -66,6 +66,7 @@ class MPEG123Container : public MediaContainer {
 
   void ExtendIndex(int64_t available);
   void EstimateDuration();
+  int64_t GuessPosition(int64_t time) const;
   void SetExactDuration();
 
   int64_t IndexedTime() const { return frames_.empty() ? 0 : frames_.back().end_time(); }

@@ -167,6 +167,7 @@ TEST(MPEG123Container, SeeksThroughItsIndex) {
       {-5, 0},
       {10'000'000, 38 * 417},  // frame 39 is the first that begins later
       {1'000'000'000, 100 * 417},
+      {INT64_MAX, 100 * 417},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.target);
