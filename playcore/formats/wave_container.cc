@@ -173,8 +173,9 @@ bool WaveContainer::ReadPacket(PacketList& packets) {
   const ReadResult result = ReadExact(stream.get(), packet->data.TakeWritable(),
                                       static_cast<uint32_t>(size), &count);
   if (result != ReadResult::kComplete) {
+    // A stream that goes on after all goes on with a whole frame.
     const int64_t whole = WholeFrames(count);
-    if (whole == 0) return result == ReadResult::kEnd;
+    if (whole == 0 || FAILED(stream->Seek(at + whole))) return result == ReadResult::kEnd;
     packet = packet_of(packet->data.data(), whole);
   }
   packets.push_back(std::move(packet));

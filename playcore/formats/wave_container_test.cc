@@ -109,6 +109,26 @@ TEST(WaveContainer, DeliversAllOfTheData) {
   }
 }
 
+// A stream whose bytes come in pieces of any size.
+class Trickle : public MemoryStream {
+ public:
+  using MemoryStream::MemoryStream;
+  HRESULT Read(void* buffer, uint32_t length, uint32_t* read) override {
+    return MemoryStream::Read(buffer, std::min<uint32_t>(length, 1001), read);
+  }
+};
+
+TEST(WaveContainer, CutsNoFrameWhenAReadFallsShort) {
+  const std::string file = PcmFile(PcmFormat(2, 44100, 16), 20'000);
+  WaveContainer container(zenmo::Make<Trickle>(file.data(), file.size()).get());
+  ASSERT_TRUE(container.Open());
+  std::string delivered;
+  for (const auto& packet : ReadAll(&container)) {
+    delivered.append(reinterpret_cast<const char*>(packet->data.data()), packet->data.length());
+  }
+  EXPECT_TRUE(delivered == Data(20'000)) << delivered.size();
+}
+
 TEST(WaveContainer, NamesTheSubFormatOfAnExtensibleOne) {
   WAVEFORMATEXTENSIBLE format = {PcmFormat(6, 48000, 24), 24, 0x3F, KSDATAFORMAT_SUBTYPE_PCM};
   format.Format.wFormatTag = WAVE_FORMAT_EXTENSIBLE;
