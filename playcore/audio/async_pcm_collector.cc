@@ -87,7 +87,8 @@ HRESULT AsyncPCMCollector::Stop() {
 }
 
 void AsyncPCMCollector::OnEndOfStream() {
-  Signal([this] { at_end_ = true; });
+  // It may have been on its way when a flush or a stop came.
+  Signal([this] { at_end_ = !flushing_ && !stopped_; });
 }
 
 void AsyncPCMCollector::OnBeginFlush() {

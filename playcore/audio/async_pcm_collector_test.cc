@@ -74,6 +74,7 @@ TEST_F(AsyncPCMCollectorTest, EndsWithTheStreamUntilASeek) {
   EXPECT_EQ(Read(8).get(), "");
 
   collector_->OnBeginFlush();
+  collector_->OnEndOfStream();  // was on its way
   collector_->OnEndFlush();
   auto after_seek = Read(4);
   Send("5678");
