@@ -11,30 +11,31 @@ constexpr SplitterFormat kFormat = {"SuperCDSplitter", "SuperCDSplitterOutputPin
 
 class SuperCDOutputPin : public BaseSplitterOutputPin {
  public:
-  SuperCDOutputPin(std::vector<MediaType> types, BaseSplitter* filter, base::Lock* lock,
-                   SuperCDContainer* container)
+  SuperCDOutputPin(std::vector<MediaType> types, BaseSplitter* filter, base::Lock* lock)
       : BaseSplitterOutputPin(std::move(types), kFormat.pin_name, filter, lock,
-                              SuperCDDecoder::kStreamNumber, nullptr),
-        container_(container) {}
+                              SuperCDDecoder::kStreamNumber, nullptr) {}
 
   // The partner's choice of type decides what the packets hold.
   HRESULT CompleteConnect(IPin* partner) override {
     const HRESULT result = BaseSplitterOutputPin::CompleteConnect(partner);
-    if (SUCCEEDED(result)) {
-      container_->set_dsd_output(current_type().subtype == MEDIASUBTYPE_DSD);
+    if (SUCCEEDED(result) && container()) {
+      container()->set_dsd_output(current_type().subtype == MEDIASUBTYPE_DSD);
     }
     return result;
   }
 
   // Of the file, also when its samples leave as PCM.
   HRESULT GetBitRate(int32_t* bits_per_second) override {
-    if (!bits_per_second) return E_POINTER;
-    *bits_per_second = container_->bitRate;
+    if (!bits_per_second || !container()) return E_POINTER;
+    *bits_per_second = container()->bitRate;
     return S_OK;
   }
 
  private:
-  SuperCDContainer* const container_;
+  // Null once the source is disconnected: whoever holds the pin may still ask it.
+  SuperCDContainer* container() const {
+    return static_cast<SuperCDContainer*>(splitter()->container());
+  }
 };
 
 // More than two channels say where they sound. The sub-format is that of PCM
@@ -68,8 +69,7 @@ HRESULT SuperCDSplitter::CreateOutputPins() {
     types.push_back(track->media_types.front());
     NameSpeakers(&types.back());
   }
-  AddOutputPin(std::make_unique<SuperCDOutputPin>(std::move(types), this, lock(),
-                                                  static_cast<SuperCDContainer*>(container())));
+  AddOutputPin(std::make_unique<SuperCDOutputPin>(std::move(types), this, lock()));
   return S_OK;
 }
 

@@ -79,6 +79,10 @@ TEST_F(SuperCDSplitterTest, ReadsWhatItsListenerTakes) {
     listener->GetPin(0)->Disconnect();
     pin->Disconnect();
   }
+  auto info = zenmo::Query<IGetAudioInfo>(pin);
+  Disconnect();  // whoever holds the pin may still ask it
+  int32_t bit_rate = 0;
+  EXPECT_EQ(info->GetBitRate(&bit_rate), E_POINTER);
 }
 
 TEST_F(SuperCDSplitterTest, SaysWhereMoreThanTwoChannelsSound) {
