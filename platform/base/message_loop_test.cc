@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include <array>
@@ -90,29 +91,40 @@ TEST(MessageLoop, AnEndedLoopRefusesAndDropsTasks) {
   EXPECT_EQ(held.use_count(), 1);
 }
 
-TEST(MessageLoop, WatchesDescriptors) {
+TEST(MessageLoop, WatchesDescriptorsAlsoWhenTheProcessCanOpenNoMore) {
   int ends[2];
   ASSERT_EQ(pipe2(ends, O_CLOEXEC), 0);
-  Thread thread("io");
-  ASSERT_TRUE(thread.StartWithOptions({MessageLoop::TYPE_IO}));
-  WaitableEvent got_b(true, false);
-  std::string text;
-  thread.task_runner()->PostTask(FROM_HERE, [&] {
-    MessageLoop::current()->WatchFileDescriptor(ends[0], MessageLoop::WATCH_READ, [&](int modes) {
-      EXPECT_EQ(modes, MessageLoop::WATCH_READ);
-      char c = 0;
-      ASSERT_EQ(read(ends[0], &c, 1), 1);
-      text.push_back(c);
-      if (c == 'b') {
-        MessageLoop::current()->StopWatching(ends[0]);
-        got_b.Signal();
-      }
+  rlimit limit;
+  getrlimit(RLIMIT_NOFILE, &limit);
+  for (rlim_t may_be_open : {limit.rlim_cur, rlim_t{2}}) {
+    const rlimit now{may_be_open, limit.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &now);
+    Thread thread("io");
+    ASSERT_TRUE(thread.StartWithOptions({MessageLoop::TYPE_IO}));
+    WaitableEvent got_b(true, false);
+    std::string text;
+    thread.task_runner()->PostTask(FROM_HERE, [&] {
+      MessageLoop::current()->WatchFileDescriptor(ends[0], MessageLoop::WATCH_READ, [&](int modes) {
+        EXPECT_EQ(modes, MessageLoop::WATCH_READ);
+        char c = 0;
+        ASSERT_EQ(read(ends[0], &c, 1), 1);
+        text.push_back(c);
+        if (c == 'b') {
+          MessageLoop::current()->StopWatching(ends[0]);
+          got_b.Signal();
+        }
+      });
     });
-  });
-  ASSERT_EQ(write(ends[1], "abc", 3), 3);
-  got_b.Wait();
-  thread.Stop();
-  EXPECT_EQ(text, "ab");
+    // It sleeps by now, most likely, and wakes for a task all the same.
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    thread.task_runner()->PostTask(FROM_HERE, [&] { ASSERT_EQ(write(ends[1], "abc", 3), 3); });
+    got_b.Wait();
+    thread.Stop();
+    EXPECT_EQ(text, "ab");
+    char rest;
+    EXPECT_EQ(read(ends[0], &rest, 1), 1);
+  }
+  setrlimit(RLIMIT_NOFILE, &limit);
   close(ends[0]);
   close(ends[1]);
 }

@@ -5,15 +5,9 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <stdexcept>
+#include <chrono>
 
 namespace base {
-
-TaskQueue::TaskQueue() : wake_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {
-  if (wake_ < 0) throw std::runtime_error("no descriptor is left for a message loop");
-}
-
-TaskQueue::~TaskQueue() { close(wake_); }
 
 bool TaskQueue::PostDelayedTask(const tracked_objects::Location&, const Closure& task,
                                 TimeDelta delay) {
@@ -87,33 +81,43 @@ void TaskQueue::RunTask(Closure task) {
 }
 
 void TaskQueue::Wait(std::vector<pollfd>* descriptors) {
-  timespec limit;
-  timespec* limit_or_never = nullptr;
-  {
-    std::lock_guard hold(mutex_);
-    int64_t us = -1;
-    if (!tasks_.empty()) {
-      us = 0;
-    } else if (!delayed_.empty()) {
-      us = std::max<int64_t>(0, (delayed_.front().due - TimeTicks::Now()).InMicroseconds());
-    }
-    if (us == 0 && descriptors->empty()) return;
-    if (us >= 0) {
-      limit = {us / 1'000'000, us % 1'000'000 * 1000};
-      limit_or_never = &limit;
-    }
-    sleeping_ = true;
+  std::unique_lock hold(mutex_);
+  std::optional<TimeDelta> limit;
+  if (!tasks_.empty()) {
+    limit = TimeDelta();
+  } else if (!delayed_.empty()) {
+    limit = std::max(TimeDelta(), delayed_.front().due - TimeTicks::Now());
   }
-  descriptors->push_back({wake_, POLLIN, 0});
-  if (ppoll(descriptors->data(), descriptors->size(), limit_or_never, nullptr) < 0) {
+  if (!descriptors->empty()) {
+    Poll(descriptors, limit, &hold);
+  } else if (!limit) {
+    posted_.wait(hold);
+  } else if (*limit > TimeDelta()) {
+    posted_.wait_for(hold, std::chrono::microseconds(limit->InMicroseconds()));
+  }
+}
+
+void TaskQueue::Poll(std::vector<pollfd>* descriptors, std::optional<TimeDelta> limit,
+                     std::unique_lock<std::mutex>* hold) {
+  if (!wake_.is_valid()) wake_.reset(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK));
+  if (!wake_.is_valid()) {
+    // Too many are open: it looks for tasks from time to time.
+    const auto soon = TimeDelta::FromMilliseconds(10);
+    limit = std::min(limit.value_or(soon), soon);
+  }
+  polling_ = true;
+  hold->unlock();
+  const int64_t us = limit.value_or(TimeDelta()).InMicroseconds();
+  const timespec wait{us / 1'000'000, us % 1'000'000 * 1000};
+  descriptors->push_back({wake_.get(), POLLIN, 0});
+  if (ppoll(descriptors->data(), descriptors->size(), limit ? &wait : nullptr, nullptr) < 0) {
     for (pollfd& descriptor : *descriptors) descriptor.revents = 0;
   }
   descriptors->pop_back();
-  std::lock_guard hold(mutex_);
-  sleeping_ = false;
+  hold->lock();
+  polling_ = false;
   uint64_t wakes;
-  while (read(wake_, &wakes, sizeof(wakes)) > 0) {
-  }
+  [[maybe_unused]] ssize_t got = read(wake_.get(), &wakes, sizeof(wakes));
 }
 
 void TaskQueue::Close() {
@@ -138,10 +142,10 @@ void TaskQueue::TakeDueLocked() {
 }
 
 void TaskQueue::WakeLocked() {
-  if (!sleeping_) return;
-  sleeping_ = false;
+  posted_.notify_one();
+  if (!std::exchange(polling_, false)) return;
   uint64_t one = 1;
-  [[maybe_unused]] ssize_t written = write(wake_, &one, sizeof(one));
+  [[maybe_unused]] ssize_t written = write(wake_.get(), &one, sizeof(one));
 }
 
 }  // namespace base

@@ -5,9 +5,11 @@
 #include <cstdint>
 #include <deque>
 #include <mutex>
+#include <optional>
 #include <thread>
 #include <vector>
 
+#include "platform/base/files.h"
 #include "platform/base/task_runner.h"
 
 struct pollfd;
@@ -17,8 +19,6 @@ namespace base {
 // Posting is for any thread, the rest for the loop's own.
 class TaskQueue : public SequencedTaskRunner {
  public:
-  TaskQueue();
-
   bool PostDelayedTask(const tracked_objects::Location& from_here, const Closure& task,
                        TimeDelta delay) override;
   bool RunsTasksOnCurrentThread() const override;
@@ -47,23 +47,27 @@ class TaskQueue : public SequencedTaskRunner {
     }
   };
 
-  ~TaskQueue() override;
+  ~TaskQueue() override = default;
   void RunTask(Closure task);
+  void Poll(std::vector<pollfd>* descriptors, std::optional<TimeDelta> limit,
+            std::unique_lock<std::mutex>* hold);
   void TakeDueLocked();
   void WakeLocked();
 
   const std::thread::id thread_ = std::this_thread::get_id();
-  const int wake_;  // an event descriptor
 
   std::mutex mutex_;
+  std::condition_variable posted_;
   std::condition_variable task_ended_;
   std::deque<Closure> tasks_;  // an empty one ends the loop
   std::vector<Delayed> delayed_;
   uint64_t next_order_ = 0;
   bool quitting_ = false;
   bool running_task_ = false;
-  bool sleeping_ = false;
   bool closed_ = false;
+  // Ends a wait for descriptors. Loops that watch none need none.
+  ScopedFD wake_;
+  bool polling_ = false;
 };
 
 }  // namespace base
