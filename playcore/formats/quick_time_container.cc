@@ -207,7 +207,7 @@ bool QuickTimeContainer::ReadPacket(PacketList& packets) {
 scoped_refptr<MediaPacket> QuickTimeContainer::ReadSample(const Source& source) {
   const Mp4Samples& samples = source.samples;
   const int32_t size = samples.size();
-  const bool is_there = samples.position() >= 0 && SizeOf(stream.get()) - size >= samples.position();
+  const bool is_there = size >= 0 && SizeOf(stream.get()) - size >= samples.position();
   if (!is_there || FAILED(stream->Seek(samples.position()))) return nullptr;
   const bool is_key = samples.is_key();
   scoped_refptr<MediaPacket> packet =

@@ -140,6 +140,20 @@ TEST(QuickTimeContainer, PlaysASongThatIsLongerThanItsPicture) {
   EXPECT_FALSE(file.container.Seek(4 * kSecond, nullptr));
 }
 
+TEST(QuickTimeContainer, BelievesNoSizeThatCantBe) {
+  for (const char* codec : {"aac", "mp2"}) {
+    for (const char size : {'\x08', '\x30'}) {  // in a signed field of 30 bits, one is negative
+      SCOPED_TRACE(codec);
+      std::string bytes = Media("codec.mp4", std::string(kTone) + " -c:a " + codec);
+      bytes.replace(bytes.find("stsz") + 8, 4, size + std::string(3, 0));
+      Opened file(bytes);
+      if (file.playable) {
+        EXPECT_EQ(file.ReadAll().size(), 0u);
+      }
+    }
+  }
+}
+
 // For the sanitizers: whatever a file holds, reading it comes to an end.
 TEST(QuickTimeContainer, ComesThroughFilesOfAnyKind) {
   const std::string good = Media("long.mp4", std::string(kLongSong) + " -movflags faststart");
