@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <span>
 
+#include "common/unknown.h"
+
 namespace codecs {
 namespace {
 
@@ -20,6 +22,9 @@ constexpr AVRational kUnits = {1, 10'000'000};
 int64_t ToUnits(int64_t time, AVRational base) {
   return std::clamp(av_rescale_q(time, base, kUnits), -kFarthest, kFarthest);
 }
+
+// Takes some tenths of a second at most.
+constexpr int64_t kQuicklyRead = 64 << 20;
 
 // A lossy decoder needs some packets before it sounds as it should.
 constexpr int64_t kPreroll = 1'000'000;
@@ -44,7 +49,9 @@ void ForgetPictures(AVFormatContext* demuxer) {
 std::unique_ptr<MediaFile> MediaFile::Open(scoped_refptr<ISourceStream> stream) {
   if (!stream) return nullptr;
   std::unique_ptr<MediaFile> file(new MediaFile(std::move(stream)));
-  return file->Load() ? std::move(file) : nullptr;
+  if (!file->Load()) return nullptr;
+  file->duration_ = file->FindDuration();
+  return file->tracks_.empty() ? nullptr : std::move(file);
 }
 
 bool MediaFile::Load() {
@@ -70,13 +77,32 @@ bool MediaFile::Load() {
   if (demuxer->start_time != AV_NOPTS_VALUE) {
     origin_ = ToUnits(std::max<int64_t>(demuxer->start_time, 0), AV_TIME_BASE_Q);
   }
-  if (demuxer->duration > 0) duration_ = ToUnits(demuxer->duration, AV_TIME_BASE_Q);
   return !tracks_.empty();
 }
 
+// Some formats tell none, and libavformat then guesses from the bit rate of the first
+// seconds. A quiet beginning makes that many times too long: better look at all packets.
+int64_t MediaFile::FindDuration() {
+  int64_t size = 0;
+  const bool is_guess = demuxer_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE;
+  const bool is_at_hand = SUCCEEDED(stream_->GetSize(&size)) && size <= kQuicklyRead &&
+                          !zenmo::Query<ISourceStreamBuffering>(stream_);
+  if (!is_guess || !is_at_hand) {
+    return demuxer_->duration > 0 ? ToUnits(demuxer_->duration, AV_TIME_BASE_Q) : kUnknownDuration;
+  }
+  int64_t end = 0;
+  while (const auto packet = Read()) end = std::max(end, tracks_[packet->track].end);
+  if (end > 0) measured_bit_rate_ = av_rescale(size, 8 * kUnits.den, end);
+  at_beginning_ = Load();
+  return end;
+}
+
 int MediaFile::BitRate(int track) const {
-  const int64_t own = this->track(track).bit_rate;
-  return static_cast<int>(std::clamp<int64_t>(own > 0 ? own : demuxer_->bit_rate, 0, INT32_MAX));
+  const int64_t told = this->track(track).bit_rate;
+  const int64_t rate = measured_bit_rate_ > 0 ? measured_bit_rate_
+                       : told > 0             ? told
+                                              : demuxer_->bit_rate;
+  return static_cast<int>(std::clamp<int64_t>(rate, 0, INT32_MAX));
 }
 
 std::optional<MediaFile::Packet> MediaFile::Read() {

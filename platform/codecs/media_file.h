@@ -46,6 +46,7 @@ class MediaFile {
   explicit MediaFile(scoped_refptr<ISourceStream> stream) : stream_(std::move(stream)) {}
   // Reads the headers. False when there is nothing to play, and no track then.
   bool Load();
+  int64_t FindDuration();
 
   const scoped_refptr<ISourceStream> stream_;
   ffmpeg::IoContext io_;
@@ -53,7 +54,8 @@ class MediaFile {
   std::vector<Track> tracks_;
   int seek_stream_ = -1;  // by which libavformat would seek, or negative
   int64_t origin_ = 0;  // where the song begins, in libavformat's times
-  int64_t duration_ = kUnknownDuration;
+  int64_t duration_ = 0;
+  int64_t measured_bit_rate_ = 0;  // 0 where the file tells one
   bool at_beginning_ = true;  // nothing has been read yet
 };
 

@@ -3,6 +3,10 @@
 namespace codecs {
 namespace {
 
+// More than any song has, and little enough for buffers of a second.
+constexpr int kHighestRate = 768'000;
+constexpr int kMostChannels = 64;
+
 bool IsLossless(const AVCodecContext& codec) {
   // This one can be either, and has no lossless floats.
   if (codec.codec_id == AV_CODEC_ID_DTS && codec.sample_fmt == AV_SAMPLE_FMT_FLTP) return false;
@@ -54,9 +58,10 @@ ffmpeg::Codec OpenCodec(const AVCodecParameters& track) {
   if (!codec || avcodec_parameters_to_context(codec.get(), &track) < 0) return nullptr;
   codec->pkt_timebase = {1, 10'000'000};
   codec->thread_count = 1;
-  const bool opened = avcodec_open2(codec.get(), decoder, nullptr) == 0 &&
-                      codec->sample_rate > 0 && codec->ch_layout.nb_channels > 0;
-  return opened ? std::move(codec) : nullptr;
+  if (avcodec_open2(codec.get(), decoder, nullptr) < 0) return nullptr;
+  const int rate = codec->sample_rate, channels = codec->ch_layout.nb_channels;
+  const bool is_sane = rate > 0 && rate <= kHighestRate && channels > 0 && channels <= kMostChannels;
+  return is_sane ? std::move(codec) : nullptr;
 }
 
 }  // namespace

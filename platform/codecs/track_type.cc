@@ -74,11 +74,10 @@ MediaType TypeOfTrack(const AVCodecParameters& codec, int bit_rate) {
   type.temporal_compression = true;
   type.sample_size = 64 * 1024;
   auto* format = type.AllocateFormat<TrackFormat>();
-  const int64_t rate = codec.bit_rate > 0 ? codec.bit_rate : bit_rate;
   format->wave = {.wFormatTag = static_cast<WORD>(WaveTagOf(codec.codec_id)),
                   .nChannels = static_cast<WORD>(codec.ch_layout.nb_channels),
                   .nSamplesPerSec = static_cast<DWORD>(codec.sample_rate),
-                  .nAvgBytesPerSec = static_cast<DWORD>(rate / 8),
+                  .nAvgBytesPerSec = static_cast<DWORD>(bit_rate / 8),
                   .nBlockAlign = static_cast<WORD>(codec.block_align),
                   .wBitsPerSample = static_cast<WORD>(WidthOf(codec)),
                   .cbSize = sizeof(TrackFormat) - sizeof(WAVEFORMATEX)};

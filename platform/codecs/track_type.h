@@ -12,7 +12,6 @@ namespace codecs {
 // packet decodes to, and at its end.
 inline constexpr GUID kTrackSubtype = GUID::Parse("4C1F7A52-0D3E-4B5B-9A64-2F1D0E6B8C37");
 
-// `bit_rate` counts where the parameters have none.
 MediaType TypeOfTrack(const AVCodecParameters& codec, int bit_rate);
 
 // 0 for a codec that has none.

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <random>
 
+#include "playcore/formats/wave_files.h"
 #include "playcore/include/instant_media_info.h"
 #include "tests/playcore/sound_files.h"
 
@@ -114,6 +115,37 @@ TEST(CodecFormats, AreKnownWithoutPlaying) {
     EXPECT_EQ(channels, 2);
     EXPECT_EQ(bits, format.bits);
   }
+}
+
+// Nothing here writes APE files, but silence has no secrets.
+std::string SilentApe() {
+  const uint32_t frame[8] = {0x80000000, 3};  // its flags follow: no channel sounds
+  const uint32_t places[] = {84, 116};
+  const uint16_t head[] = {3990, 0};
+  const uint32_t sizes[] = {52, 24, sizeof(places), 0, 2 * sizeof(frame), 0, 0, 0, 0, 0, 0};
+  const uint16_t level[] = {1000, 32};
+  const uint32_t blocks[] = {73728, 14472, 2};
+  const uint16_t format[] = {16, 2};
+  const uint32_t rate = 44100;
+  return "MAC " + BytesOf(head) + BytesOf(sizes) + BytesOf(level) + BytesOf(blocks) +
+         BytesOf(format) + BytesOf(rate) + BytesOf(places) + BytesOf(frame) + BytesOf(frame);
+}
+
+TEST(CodecFormats, IncludeApe) {
+  const std::optional<Sound> sound = Decode(WriteFile("silence.ape", SilentApe()));
+  ASSERT_TRUE(sound);
+  EXPECT_STREQ(sound->info.format_name, "APE");
+  EXPECT_EQ(sound->info.duration, 2 * kSecond);
+  EXPECT_TRUE(sound->pcm == std::string(2 * 44100 * 4, 0));
+}
+
+TEST(CodecFormats, KnowTheDurationOfAQuietBeginning) {
+  const std::string path =
+      MakeMedia("quiet.aac", "-f lavfi -i anoisesrc=r=44100:d=5 -af adelay=5000 -ac 2");
+  const std::optional<Sound> sound = Decode(path);
+  ASSERT_TRUE(sound);
+  EXPECT_NEAR(sound->info.duration, 10 * kSecond, kSecond / 10);
+  EXPECT_NEAR(sound->info.bit_rate, ReadFile(path).size() * 8 / 10, 1000);
 }
 
 TEST(CodecFormats, FollowQuickSeeks) {
