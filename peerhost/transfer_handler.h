@@ -51,7 +51,7 @@ class TransferHandler : public base::RefCountedThreadSafe<TransferHandler> {
 
   base::ScopedNativeLibrary library_;  // outlives its objects
   NetworkCore core_;
-  base::Closure exit_callback_;
+  base::Closure exit_callback_ = [] {};
   std::unique_ptr<TransferListener> listener_;
   std::vector<scoped_refptr<TransferSession>> sessions_;
   base::Thread thread_{"listener"};

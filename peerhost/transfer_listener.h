@@ -13,7 +13,7 @@
 namespace transfer {
 
 // Lives on the handler's I/O loop.
-class TransferListener : public IPC::Listener {
+class TransferListener final : public IPC::Listener {
  public:
   // `create_session` opens the channel of that name. When it can't, the host gets no
   // answer.

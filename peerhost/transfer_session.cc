@@ -63,6 +63,10 @@ void TransferSession::OnMessageReceived(const IPC::Message& message) {
     message.set_dispatch_error();
     return;
   }
+  HandleRequest(kind, json);
+}
+
+void TransferSession::HandleRequest(uint32_t kind, const std::string& json) {
   const std::unique_ptr<base::Value> value = base::JSONReader::Read(json);
   const base::DictionaryValue* const request = value ? value->AsDictionary() : nullptr;
   int type = 0;

@@ -64,6 +64,7 @@ class TransferSession final : public base::RefCountedThreadSafe<TransferSession>
   void OnChannelConnected(int32_t peer_pid) override;
   void OnChannelError() override;
 
+  void HandleRequest(uint32_t kind, const std::string& json);
   void HandleCommunicationControl(int type, const base::DictionaryValue& message);
   void CheckSequence(bool is_greeting, const base::DictionaryValue& message);
   void ReportIpcSendIdMismatch();

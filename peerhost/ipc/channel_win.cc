@@ -77,10 +77,13 @@ void ChannelWin::Watch(int modes) {
 }
 
 void ChannelWin::OnClientWaiting() {
-  loop_->StopWatching(server_->descriptor());
   pipe_ = server_->Accept();
+  const int error = errno;
+  if (!pipe_.is_valid() && error == EAGAIN) return;
+  loop_->StopWatching(server_->descriptor());
+  server_->StopListening();
   if (!pipe_.is_valid()) {
-    LogPipeError(errno);
+    LogPipeError(error);
     Fail();
     return;
   }

@@ -65,7 +65,7 @@ bool HostChannel::is_closed() {
 void HostChannel::OnMessageReceived(const IPC::Message& message) {
   Received received{message.type(), {}, {}};
   base::PickleIterator values(message);
-  values.ReadString(&received.text) && values.ReadString(&received.body);
+  if (values.ReadString(&received.text)) values.ReadString(&received.body);
   std::lock_guard hold(mutex_);
   received_.push_back(std::move(received));
   changed_.notify_all();

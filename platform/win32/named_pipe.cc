@@ -67,10 +67,8 @@ NamedPipeServer::~NamedPipeServer() {
 }
 
 base::ScopedFD NamedPipeServer::Accept() {
-  base::ScopedFD client(
+  return base::ScopedFD(
       accept4(socket_.get(), nullptr, nullptr, SOCK_CLOEXEC | SOCK_NONBLOCK));
-  StopListening();
-  return client;
 }
 
 bool NamedPipeServer::Lock() {

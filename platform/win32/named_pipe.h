@@ -24,12 +24,14 @@ class NamedPipeServer {
   // Becomes readable when a client has come.
   int descriptor() const { return socket_.get(); }
 
-  // That client, or no descriptor. Either way nobody else can connect any more.
+  // That client. No descriptor when nobody is there after all, with errno EAGAIN, or
+  // on a failure.
   base::ScopedFD Accept();
+  // Keeps the name, but nobody else can connect.
+  void StopListening();
 
  private:
   bool Lock();
-  void StopListening();
 
   const base::FilePath path_;
   const base::FilePath lock_path_;

@@ -24,9 +24,12 @@ TEST(NamedPipe, ConnectsOneClientAndFreesItsName) {
     ASSERT_TRUE(server.is_valid());
     EXPECT_FALSE(NamedPipeServer(L"pipe").is_valid());
 
+    EXPECT_FALSE(server.Accept().is_valid());
+    EXPECT_EQ(errno, EAGAIN);
     base::ScopedFD client = ConnectNamedPipe(L"pipe");
     ASSERT_TRUE(client.is_valid());
     base::ScopedFD accepted = server.Accept();
+    server.StopListening();
     EXPECT_EQ(write(client.get(), "hello", 5), 5);
     char text[8];
     EXPECT_EQ(read(accepted.get(), text, sizeof(text)), 5);

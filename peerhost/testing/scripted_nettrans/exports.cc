@@ -106,6 +106,7 @@ class Network : public zenmo_network::SilentNetwork {
       int status;
       for (size_t i = 0; notices->GetInteger(i, &status); ++i) status_changed_(context_, status);
       P2P::TellReady();
+      std::this_thread::sleep_for(std::chrono::microseconds(100));
     } while (IsSet("again") && !stopping_);
   }
 
