@@ -2,9 +2,8 @@
 
 #include <algorithm>
 
-#include "playcore/formats/audio_track.h"
-#include "playcore/formats/h264_video_track.h"
 #include "playcore/formats/matroska_ids.h"
+#include "playcore/formats/matroska_track.h"
 #include "playcore/formats/stream_reader.h"
 
 namespace playcore {
@@ -12,29 +11,9 @@ namespace {
 
 using namespace matroska;
 
-constexpr uint32_t kLongestPreface = 40;        // bytes before the file's own head
-constexpr int64_t kLargestElement = 64 << 20;   // that is read at once
-constexpr int64_t kLatest = INT64_MAX / 4;      // held here, times can be added up
-constexpr int32_t kVideoType = 1;
-constexpr int32_t kAudioType = 2;
-
-int32_t Number(const EbmlElement& element) { return static_cast<int32_t>(element.Unsigned()); }
-
-void SetPicture(const EbmlElement& video, VideoTrack* track) {
-  auto or_else = [](int32_t value, int32_t other) { return value ? value : other; };
-  track->pixel_width = Number(video.Child(kPixelWidth));
-  track->pixel_height = Number(video.Child(kPixelHeight));
-  track->display_width = or_else(Number(video.Child(kDisplayWidth)), track->pixel_width);
-  track->display_height = or_else(Number(video.Child(kDisplayHeight)), track->pixel_height);
-  track->frame_rate = static_cast<float>(video.Child(kFrameRate).Float());
-}
-
-void SetSound(const EbmlElement& audio, AudioTrack* track) {
-  const double rate = audio.Child(kSamplingFrequency).Float();
-  track->sample_rate = rate > 0 && rate < INT32_MAX ? static_cast<int32_t>(rate) : 0;
-  track->channels = Number(audio.Child(kChannels));
-  track->bits_per_sample = Number(audio.Child(kBitDepth));
-}
+constexpr uint32_t kLongestPreface = 40;       // bytes before the file's own head
+constexpr int64_t kLargestElement = 64 << 20;  // that is read at once
+constexpr int64_t kLatest = INT64_MAX / 4;     // held here, times can be added up
 
 }  // namespace
 
@@ -89,41 +68,15 @@ bool MatroskaContainer::ReadInfo(const EbmlElement& info) {
 bool MatroskaContainer::GetTracks(std::vector<scoped_refptr<Track>>& tracks) {
   played_.clear();
   for (const EbmlElement& entry : EbmlElement{kTracks, tracks_}.Children()) {
-    if (entry.id != kTrackEntry) continue;
+    scoped_refptr<Track> track = MakeMatroskaTrack(entry);
+    if (entry.id != kTrackEntry || !track || !track->enabled) continue;
     const std::string codec = entry.Child(kCodecId).Text();
-    scoped_refptr<Track> track = MakeTrack(entry);
-    if (!track || !track->enabled) continue;
     if (track->GetKind() == Track::kAudio && codec != "A_VORBIS" && codec != "A_FLAC") return false;
     track->BuildMediaType();
     played_.insert(track->stream_number);
     tracks.push_back(std::move(track));
   }
   return true;
-}
-
-scoped_refptr<Track> MatroskaContainer::MakeTrack(const EbmlElement& entry) {
-  const int32_t stream_number = Number(entry.Child(kTrackNumber));
-  const std::string codec = entry.Child(kCodecId).Text();
-  const Bytes codec_private = entry.Child(kCodecPrivate).data;
-  scoped_refptr<Track> made;
-  if (Number(entry.Child(kTrackType)) == kVideoType) {
-    auto* track = new H264VideoTrack(stream_number);
-    made = track;
-    SetPicture(entry.Child(kVideo), track);
-    if (codec == "V_MPEG4/ISO/AVC") track->SetRecord(codec_private);
-  } else if (Number(entry.Child(kTrackType)) == kAudioType) {
-    auto* track = new AudioTrack(stream_number);
-    made = track;
-    SetSound(entry.Child(kAudio), track);
-    track->SetCodecId(codec);
-    track->SetCodecPrivate(codec_private.data(), static_cast<int32_t>(codec_private.size()));
-  } else {
-    return nullptr;
-  }
-  const EbmlElement is_default = entry.Child(kFlagDefault);
-  made->enabled = is_default.id == 0 || is_default.Unsigned() != 0;
-  made->default_duration = static_cast<int64_t>(entry.Child(kDefaultDuration).Unsigned());
-  return made;
 }
 
 bool MatroskaContainer::Prepare() {

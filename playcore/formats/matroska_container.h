@@ -49,7 +49,6 @@ class MatroskaContainer : public MediaContainer {
 
   bool FindSegment();
   bool ReadInfo(const EbmlElement& info);
-  scoped_refptr<Track> MakeTrack(const EbmlElement& entry);
 
   std::optional<Element> ReadElement(int64_t position);
   std::vector<uint8_t> Load(const Element& element);

@@ -1,6 +1,8 @@
 // MP4 files: AAC, ALAC, AC-3 and MPEG sound, and H.264 pictures.
 #pragma once
 
+#include <span>
+
 #include "platform/ffmpeg/ffmpeg.h"
 #include "playcore/formats/media_container.h"
 #include "playcore/formats/mp4_box.h"
@@ -37,14 +39,9 @@ class QuickTimeContainer : public MediaContainer {
     Mp4Samples samples;
   };
 
-  // The box that holds the tables of a track.
-  std::optional<Mp4Box> FindTables(int track_id);
-  std::vector<int32_t> ReadDelays(const Mp4Box& tables, size_t samples);
-  std::vector<uint8_t> ReadSampleEntry(const Mp4Box& tables);
-
-  // Null when no decoder would take it.
-  scoped_refptr<AudioTrack> MakeSoundTrack(const AVCodecParameters& codec, const Source& source,
-                                           const Mp4Box& tables);
+  // For the decoders that may take it; false when there is none.
+  bool DescribeSound(const AVCodecParameters& codec, std::span<const uint8_t> sample_entry,
+                     AudioTrack* track);
   bool DescribeMpegSound(const Mp4Samples& samples, AudioTrack* track);
 
   scoped_refptr<MediaPacket> ReadSample(const Source& source);

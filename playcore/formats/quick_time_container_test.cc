@@ -103,6 +103,10 @@ TEST(QuickTimeContainer, PlaysASongThatIsLongerThanItsPicture) {
   Opened file(Media("long.mp4", kLongSong));
   ASSERT_TRUE(file.playable);
   ASSERT_EQ(file.tracks.size(), 2u);
+  const MediaType& picture_type = file.tracks[0]->media_types.at(0);
+  EXPECT_EQ(picture_type.Format<VIDEOINFOHEADER2>()->AvgTimePerFrame, kSecond / 25);
+  EXPECT_EQ(picture_type.Format<VIDEOINFOHEADER2>()->dwPictAspectRatioX, 4u);
+  EXPECT_EQ(picture_type.Format<MPEG2VIDEOINFO>()->dwFlags, 4u);
   std::vector<scoped_refptr<MediaPacket>> all = file.ReadAll();
   EXPECT_EQ(std::ranges::count(all, 1, &MediaPacket::stream_number), 25);
   EXPECT_EQ(std::ranges::count(all, 2, &MediaPacket::stream_number), 131);
