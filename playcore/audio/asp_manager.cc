@@ -11,6 +11,9 @@ namespace {
 
 constexpr int kRecordingBitRate = 128;  // kilobits per second
 
+std::mutex current_lock;
+base::WeakPtr<ASPManager> current;  // the one of this process
+
 }  // namespace
 
 ASPManager::ASPManager() : amplifier_(new VolumeAmplifier) { effects_.Add(amplifier_); }
@@ -87,21 +90,19 @@ ASPManager::Format ASPManager::ReadFormat(const WAVEFORMATEX* format) {
 
 void ASPManager::NewSegment(int filter, int64_t start, const WAVEFORMATEX* format,
                             scoped_refptr<IReferenceClock> clock) {
+  base::AutoLock hold(chain_lock_);
   if (!IsNewest(filter)) return;
-  {
-    base::AutoLock hold(chain_lock_);
-    format_ = ReadFormat(format);
-    segment_start_ = start;
-    tell_segment_ = true;
-  }
+  format_ = ReadFormat(format);
+  segment_start_ = start;
+  tell_segment_ = true;
   position_ = start;
   spectrum_.Reset();
   spectrum_.SetClock(std::move(clock));
 }
 
 void ASPManager::ProcessSample(int filter, IMediaSample* sample) {
-  if (!IsNewest(filter)) return;
   base::AutoLock hold(chain_lock_);
+  if (!IsNewest(filter)) return;
   if (filter != last_filter_) FlushLocked();
   last_filter_ = filter;
 
@@ -149,9 +150,8 @@ int ASPManager::ApplyEffects(void* data, int bytes, int size) {
 }
 
 void ASPManager::Flush(int filter) {
-  if (!IsNewest(filter)) return;
   base::AutoLock hold(chain_lock_);
-  FlushLocked();
+  if (IsNewest(filter)) FlushLocked();
 }
 
 void ASPManager::FlushLocked() {
@@ -163,25 +163,36 @@ void ASPManager::FlushLocked() {
 }
 
 void ASPManager::Run(int filter, int64_t start_time) {
+  base::AutoLock hold(chain_lock_);
   if (IsNewest(filter)) spectrum_.Run(start_time);
 }
 
 void ASPManager::Pause(int filter) {
+  base::AutoLock hold(chain_lock_);
   if (IsNewest(filter)) spectrum_.Pause();
 }
 
 // ---- The one of this process
 
 scoped_refptr<ASPManager> GetASPManager() {
-  static std::mutex lock;
-  static base::WeakPtr<ASPManager> current;
-  std::lock_guard hold(lock);
+  std::lock_guard hold(current_lock);
   scoped_refptr<ASPManager> manager = current.Lock();
   if (!manager) {
     manager = new ASPManager;
     current = manager->GetWeakPtr();
   }
   return manager;
+}
+
+void ASPManager::AddPlayer() {
+  std::lock_guard hold(current_lock);
+  // The last one before may have gone since GetASPManager.
+  if (players_++ == 0) current = GetWeakPtr();
+}
+
+void ASPManager::RemovePlayer() {
+  std::lock_guard hold(current_lock);
+  if (--players_ == 0) current = {};
 }
 
 }  // namespace playcore

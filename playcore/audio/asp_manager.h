@@ -31,6 +31,10 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
 
   // --- For the player object, on any thread. ---
 
+  // Each player counts itself as long as it lives.
+  void AddPlayer();
+  void RemovePlayer();
+
   // Each time it is switched on, all bands begin at 0 dB.
   void SetEqualizerEnabled(bool enabled);
   // Bands 0 to 30, -24 to 24 dB. Does nothing while the equaliser is off.
@@ -115,7 +119,8 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
   std::map<int, scoped_refptr<RecordASP>> recordings_;  // by their ids
 
   // Held while a block is processed. Nobody else wants it then, but for a new
-  // graph that takes over, and a flush.
+  // graph that takes over, and a flush. Who is the newest filter is asked under
+  // it: once that one has told its format, no block of another comes.
   base::Lock chain_lock_;
   Format format_;
   int last_filter_ = 0;
@@ -123,11 +128,13 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
   bool tell_segment_ = false;  // the record sink doesn't know of it yet
 
   SpectrumLoop spectrum_;
+  int players_ = 0;
   base::WeakPtrFactory<ASPManager> weak_factory_{this};
 };
 
-// The manager of this process. It is made on first use and goes with the last
-// one who holds it: each player object does so all its life. Any thread.
+// The manager of this process, made on first use. Any thread. When the last
+// player has gone, the next one begins with a new manager, even if the old one's
+// song still fades out.
 scoped_refptr<ASPManager> GetASPManager();
 
 }  // namespace playcore

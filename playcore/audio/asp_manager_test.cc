@@ -3,10 +3,12 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include <memory>
 #include <string>
 
 #include "common/unknown.h"
 #include "platform/graph/mem_allocator.h"
+#include "playcore/audio/dsp_config.h"
 
 namespace playcore {
 namespace {
@@ -197,13 +199,14 @@ TEST_F(ASPManagerTest, EqualizerBeginsFlatEachTime) {
   EXPECT_EQ(Process(in), flat);
 }
 
-TEST(GetASPManager, IsOneForAllWhoHoldIt) {
-  scoped_refptr<ASPManager> first = GetASPManager();
-  scoped_refptr<ASPManager> second = GetASPManager();
-  EXPECT_EQ(first, second);
-  first->SetEqualizerEnabled(true);
-  first = nullptr;  // one of two players goes
-  EXPECT_EQ(GetASPManager(), second);
+TEST(GetASPManager, IsOneForAllPlayersWhileThereIsOne) {
+  auto first = std::make_unique<DSPConfig>(nullptr, GetASPManager());
+  auto second = std::make_unique<DSPConfig>(nullptr, GetASPManager());
+  const scoped_refptr<ASPManager> held_by_a_graph = GetASPManager();
+  first = nullptr;
+  EXPECT_EQ(GetASPManager(), held_by_a_graph);
+  second = nullptr;
+  EXPECT_NE(GetASPManager(), held_by_a_graph);
 }
 
 }  // namespace

@@ -13,7 +13,12 @@ class DSPConfig final : public IDSPConfig2 {
  public:
   // The owner's references count, this object has none of its own.
   DSPConfig(IUnknown* owner, scoped_refptr<ASPManager> manager)
-      : owner_(owner), manager_(std::move(manager)) {}
+      : owner_(owner), manager_(std::move(manager)) {
+    manager_->AddPlayer();
+  }
+  DSPConfig(const DSPConfig&) = delete;
+  DSPConfig& operator=(const DSPConfig&) = delete;
+  ~DSPConfig() { manager_->RemovePlayer(); }
 
   HRESULT QueryInterface(REFIID iid, void** out) override {
     return owner_->QueryInterface(iid, out);

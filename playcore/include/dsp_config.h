@@ -3,7 +3,8 @@
 //
 //   scoped_refptr<IDSPConfig2> dsp = zenmo::Query<IDSPConfig2>(player);
 //
-// What is set here holds for all players of the process.
+// What is set here holds for all players of the process, until the last one has
+// gone.
 #pragma once
 
 #include "dsp/include/external_dsp_set.h"
@@ -24,7 +25,8 @@ struct IDSPConfig2 : IUnknown {
   // The frames arrive at the player's sink.
   virtual void SetSpectrumEnabled(int enable) = 0;
   virtual void Reserved11(int) = 0;
-  // Every block of sound passes through `set` from now on; null for none.
+  // Every block of sound passes through `set` from now on; null for none. The
+  // one before may still be at work for the length of a block.
   virtual void SetExternalDSPSet(IExternalDSPSet* set) = 0;
 
  protected:
