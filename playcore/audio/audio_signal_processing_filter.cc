@@ -104,6 +104,11 @@ HRESULT AudioSignalProcessingFilter::CompleteConnect(PinDirection direction, IPi
 
 // ---- State
 
+HRESULT AudioSignalProcessingFilter::Stop() {
+  manager_->Pause(index_);
+  return TransformFilter::Stop();
+}
+
 HRESULT AudioSignalProcessingFilter::Pause() {
   manager_->Pause(index_);
   return TransformFilter::Pause();

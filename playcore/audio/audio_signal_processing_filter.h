@@ -26,6 +26,7 @@ class AudioSignalProcessingFilter : public base_classes_port::TransformFilter {
   HRESULT DecideBufferSize(IMemAllocator* allocator, AllocatorProperties* requested) override;
   HRESULT CompleteConnect(PinDirection direction, IPin* partner) override;
 
+  HRESULT Stop() override;
   HRESULT Pause() override;
   HRESULT Run(REFERENCE_TIME start) override;
 
