@@ -3,6 +3,9 @@
 #include <algorithm>
 
 namespace dsp {
+
+using zenmo::Spectrum;
+
 namespace {
 
 void MultiplyAdd(const Spectrum& x, const Spectrum& h, Spectrum* sum) {

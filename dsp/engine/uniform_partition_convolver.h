@@ -8,7 +8,7 @@
 #include <span>
 #include <vector>
 
-#include "dsp/engine/real_fft.h"
+#include "common/real_fft.h"
 
 namespace dsp {
 
@@ -25,12 +25,12 @@ class UniformPartitionConvolver {
 
  private:
   const int block_;
-  RealFft fft_;
-  std::vector<Spectrum> partitions_;
+  zenmo::RealFft fft_;
+  std::vector<zenmo::Spectrum> partitions_;
   // What is due now, in one block, ... and in as many as there are partitions.
-  std::vector<Spectrum> sums_;
+  std::vector<zenmo::Spectrum> sums_;
   size_t now_ = 0;
-  Spectrum input_;
+  zenmo::Spectrum input_;
   std::vector<float> time_;  // two blocks
   std::vector<float> tail_;  // what the last block rings on with
 };

@@ -4,7 +4,6 @@
 
 #include <cstdint>
 #include <optional>
-#include <vector>
 
 #include "platform/base/lock.h"
 #include "playcore/audio/growing_buffer.h"
@@ -15,16 +14,12 @@ namespace playcore {
 // The streaming thread writes, the spectrum's thread reads.
 class ASPBuffer {
  public:
-  // The samples of one frame, channel after channel.
+  // The interleaved samples of one spectrum: about a twentieth of a second.
   struct Frame {
     GrowingBuffer<char> samples;
-    int length = 0;  // of each channel, in samples
+    int length = 0;  // of each channel, in samples; a power of two
     int channels = 0;
     int bits_per_sample = 0;
-
-    const char* Channel(int channel) const {
-      return samples.get() + channel * length * (bits_per_sample / 8);
-    }
   };
 
   // Interleaved samples. The first ones after a Reset tell the time, in 100 ns.
@@ -40,19 +35,16 @@ class ASPBuffer {
   bool Read(Frame* out);
 
  private:
+  int SampleFrameSize() const { return bits_per_sample_ / 8 * channels_; }
   bool HoldsFrame() const;
-  void Configure(int channels, int bits_per_sample, int sample_rate);
 
   mutable base::Lock lock_;
-  std::vector<zenmo::RingBuffer> rings_;  // one for each channel
+  zenmo::RingBuffer ring_{0};
+  int channels_ = 0;
   int bits_per_sample_ = 0;
   int sample_rate_ = 0;
   std::optional<int64_t> start_time_;
   int64_t frames_read_ = 0;  // since then
-  GrowingBuffer<char> channel_samples_;
 };
-
-// How many samples a spectrum takes: about a twentieth of a second.
-int SpectrumFrameLength(int sample_rate);
 
 }  // namespace playcore

@@ -8,30 +8,38 @@
 namespace playcore {
 
 void SpectrumAnalyzer::Compute(const ASPBuffer::Frame& frame) {
-  if (!fft_ || fft_->length() != frame.length) SetLength(frame.length);
-  powers_.resize(frame.channels);
+  const int length = frame.length;
+  const int channels = frame.channels;
+  if (static_cast<int>(window_.size()) != length) SetLength(length);
+  samples_.resize(length * channels);
+  ConvertPcmSamples(frame.samples.get(), length * channels, frame.bits_per_sample, false,
+                    samples_.data(), 32, true);
+
+  powers_.resize(channels);
   bands_.clear();
-  for (int channel = 0; channel < frame.channels; ++channel) {
-    ConvertPcmSamples(frame.Channel(channel), frame.length, frame.bits_per_sample, false,
-                      samples_.data(), 32, true);
-    for (int i = 0; i < frame.length; ++i) samples_[i] *= window_[i];
-    fft_->Transform(samples_.data(), real_.data(), imaginary_.data());
+  for (int channel = 0; channel < channels; ++channel) {
+    for (int i = 0; i < length; ++i) signal_[i] = samples_[i * channels + channel] * window_[i];
+    fft_->Forward(signal_.data(), &spectrum_);
 
     std::vector<float>& power = powers_[channel];
     power.resize(bins());
-    for (int i = 0; i < bins(); ++i) power[i] = real_[i] * real_[i] + imaginary_[i] * imaginary_[i];
+    for (int i = 0; i < bins(); ++i) {
+      power[i] = spectrum_.real[i] * spectrum_.real[i] +
+                 spectrum_.imaginary[i] * spectrum_.imaginary[i];
+    }
     bands_.push_back(power.data());
   }
 }
 
 // A Hann window that repeats seamlessly.
 void SpectrumAnalyzer::SetLength(int length) {
-  fft_ = std::make_unique<RealFft>(length);
+  fft_.emplace(length);
+  spectrum_ = zenmo::Spectrum(length);
+  signal_.resize(length);
   window_.resize(length);
   for (int i = 0; i < length; ++i) {
     window_[i] = static_cast<float>(0.5 - 0.5 * std::cos(2 * std::numbers::pi * i / length));
   }
-  for (std::vector<float>* buffer : {&samples_, &real_, &imaginary_}) buffer->resize(length);
 }
 
 }  // namespace playcore

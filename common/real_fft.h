@@ -1,12 +1,12 @@
-// The Fourier transform of real signals, for convolution.
+// The Fourier transform of real signals.
 //
-// Spectra lie in two arrays, real and imaginary parts, which is what keeps the
-// sums over many partitions fast.
+// Spectra lie in two arrays, real and imaginary parts, which keeps sums over
+// many of them fast.
 #pragma once
 
 #include <vector>
 
-namespace dsp {
+namespace zenmo {
 
 // Bins 0 to n/2 of a signal of n samples.
 struct Spectrum {
@@ -23,6 +23,7 @@ class RealFft {
   // A power of two, at least 4.
   explicit RealFft(int size);
 
+  // Unscaled: a tone of amplitude 1 gives size / 2 in its bin.
   void Forward(const float* signal, Spectrum* spectrum);
 
   // Gives size / 2 times the signal.
@@ -43,4 +44,4 @@ class RealFft {
   Complex data_, scratch_;
 };
 
-}  // namespace dsp
+}  // namespace zenmo

@@ -1,10 +1,10 @@
-#include "dsp/engine/real_fft.h"
+#include "common/real_fft.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numbers>
 
-namespace dsp {
+namespace zenmo {
 namespace {
 
 struct View {
@@ -140,4 +140,4 @@ void RealFft::Inverse(const Spectrum& spectrum, float* signal) {
   }
 }
 
-}  // namespace dsp
+}  // namespace zenmo
