@@ -99,7 +99,7 @@ HRESULT VorbisDecodeFilter::Receive(IMediaSample* sample) {
   HRESULT result = sample->GetPointer(&data);
   if (FAILED(result)) return result;
   if (sample->IsDiscontinuity() == S_OK) discontinuity_ = true;
-  REFERENCE_TIME start, stop;
+  REFERENCE_TIME start = 0, stop = 0;
   const bool has_time = SUCCEEDED(sample->GetTime(&start, &stop)) && start >= 0;
   if (!has_time && decoder_->has_headers()) return S_OK;
   if (!decoder_->Decode({data, static_cast<size_t>(sample->GetActualDataLength())})) return S_FALSE;
