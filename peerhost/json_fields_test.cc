@@ -34,7 +34,12 @@ TEST(JsonFields, ReadsHashesOutOfBase64) {
     size_t bytes;
     bool is_field, is_hash_text;
     size_t stored;
-  } cases[] = {{0, false, false, 0}, {12, false, false, 12}, {16, true, true, 16}, {20, true, false, 16}};
+  } cases[] = {
+      {0, false, false, 0},
+      {12, false, false, 12},
+      {16, true, true, 16},
+      {20, true, false, 16},
+  };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.bytes);
     const std::string text = base::Base64Encode(std::string(c.bytes, 'x'));

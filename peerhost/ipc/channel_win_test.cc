@@ -43,7 +43,8 @@ struct ChannelTest : testing::Test {
     const base::TimeTicks end = base::TimeTicks::Now() + base::TimeDelta::FromSeconds(20);
     while (!done()) {
       if (base::TimeTicks::Now() > end) return false;
-      loop.PostDelayedTask(FROM_HERE, [this] { loop.Quit(); }, base::TimeDelta::FromMilliseconds(1));
+      const base::TimeDelta soon = base::TimeDelta::FromMilliseconds(1);
+      loop.PostDelayedTask(FROM_HERE, [this] { loop.Quit(); }, soon);
       loop.Run();
     }
     return true;

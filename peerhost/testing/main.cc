@@ -65,7 +65,8 @@ int Talk() {
   std::string kind;
   std::string json;
   while (std::cin >> kind && std::getline(std::cin >> std::ws, json)) {
-    if (const auto type = kTypes.find(kind); type != kTypes.end()) session->Send(type->second, json);
+    const auto type = kTypes.find(kind);
+    if (type != kTypes.end()) session->Send(type->second, json);
   }
   input_ended = true;
   printer.join();

@@ -71,7 +71,8 @@ TEST(Pickle, RefusesLengthsBeyondItsEnd) {
       {"part of a length", std::string("\1\0", 2), false, false},
       {"one byte too many", std::string("\5\0\0\0abcd", 8), false, false},
       {"a length of -1", "\xFF\xFF\xFF\xFF" "abcd", false, false},
-      {"a wide length that doubles to 2 in 32 bits", std::string("\1\0\0\x80" "abcd", 8), false, false},
+      {"a wide length that doubles to 2 in 32 bits", std::string("\1\0\0\x80" "abcd", 8), false,
+       false},
       {"exactly the rest", std::string("\2\0\0\0abcd", 8), true, true},
       {"without what fills it up", std::string("\1\0\0\0ab", 6), true, true},
   };
