@@ -4,7 +4,9 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdlib>
+#include <filesystem>
 #include <set>
 
 #include "platform/base/native_library.h"
@@ -117,6 +119,23 @@ TEST(NativeLibrary, FollowsTheRuleOfNames) {
   EXPECT_EQ(maths.Get<double(double)>("sqrt")(9.0), 3.0);
   EXPECT_EQ(maths.GetFunctionPointer(7), nullptr);
   EXPECT_EQ(LoadedModules().front().DirName(), OwnModuleFolder());
+}
+
+TEST_F(FilesTest, TellsFullPathsOfModulesHoweverTheyWereLoaded) {
+  const ScopedNativeLibrary maths(FilePath(L"libm.so.6"));
+  const std::vector<FilePath> modules = LoadedModules();
+  const auto original = std::ranges::find(
+      modules, L"libm.so.6", [](const FilePath& module) { return module.BaseName().value(); });
+  ASSERT_NE(original, modules.end());
+  const FilePath copy = folder.Append(L"copy.so");
+  std::filesystem::copy(original->AsUTF8(), copy.AsUTF8());
+
+  const auto before = std::filesystem::current_path();
+  std::filesystem::current_path(folder.AsUTF8());
+  const ScopedNativeLibrary loaded(FilePath(L"./copy.so"));
+  EXPECT_TRUE(loaded.is_valid());
+  EXPECT_EQ(std::ranges::count(LoadedModules(), copy), 1);
+  std::filesystem::current_path(before);
 }
 
 }  // namespace

@@ -3,12 +3,26 @@
 #include <dlfcn.h>
 #include <link.h>
 
+#include <cstring>
+#include <filesystem>
 #include <utility>
 
-#include "platform/base/path_service.h"
 #include "platform/base/strings.h"
 
 namespace base {
+namespace {
+
+// Of the module that the loader calls by this name: the program has none, a
+// library that of the call that has loaded it.
+FilePath FullPath(const char* name) {
+  if (*name == '/') return FilePath::FromUTF8(name);
+  std::error_code error;
+  return FilePath::FromUTF8((*name ? std::filesystem::canonical(name, error)
+                                   : std::filesystem::read_symlink("/proc/self/exe", error))
+                                .string());
+}
+
+}  // namespace
 
 std::wstring ModuleFileName(std::wstring_view name) {
   FilePath path(name);
@@ -54,15 +68,10 @@ void* ScopedNativeLibrary::GetFunctionPointer(int ordinal) const {
 
 FilePath OwnModuleFolder() {
   Dl_info info;
-  void* here = reinterpret_cast<void*>(&OwnModuleFolder);
-  FilePath folder;
-  // A program may name itself as it was started, without its folder.
-  if (dladdr(here, &info) != 0 && info.dli_fname && info.dli_fname[0] == '/') {
-    folder = FilePath::FromUTF8(info.dli_fname).DirName();
-  } else {
-    PathService::Get(DIR_EXE, &folder);
-  }
-  return folder;
+  link_map* module = nullptr;
+  dladdr1(reinterpret_cast<void*>(&OwnModuleFolder), &info, reinterpret_cast<void**>(&module),
+          RTLD_DL_LINKMAP);
+  return FullPath(module ? module->l_name : "").DirName();
 }
 
 std::vector<FilePath> LoadedModules() {
@@ -70,13 +79,9 @@ std::vector<FilePath> LoadedModules() {
   dl_iterate_phdr(
       [](dl_phdr_info* info, size_t, void* found) {
         auto* modules = static_cast<std::vector<FilePath>*>(found);
-        FilePath path = FilePath::FromUTF8(info->dlpi_name);
-        if (modules->empty()) {
-          char* program = realpath("/proc/self/exe", nullptr);
-          path = FilePath::FromUTF8(program ? program : "");
-          free(program);
-        }
-        if (path.IsAbsolute()) modules->push_back(path);
+        // Only the first one is the program; the kernel's part has no file.
+        const bool has_file = modules->empty() || std::strchr(info->dlpi_name, '/');
+        if (has_file) modules->push_back(FullPath(info->dlpi_name));
         return 0;
       },
       &modules);
