@@ -34,22 +34,6 @@ class Splitter : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMedi
   HRESULT GetStopPosition(LONGLONG* out) override;
   HRESULT SetPositions(LONGLONG* current, DWORD current_flags, LONGLONG* stop,
                        DWORD stop_flags) override;
-  HRESULT GetPositions(LONGLONG*, LONGLONG*) override { return E_NOTIMPL; }
-  HRESULT GetCurrentPosition(LONGLONG*) override { return E_NOTIMPL; }
-  HRESULT GetCapabilities(DWORD*) override { return E_NOTIMPL; }
-  HRESULT CheckCapabilities(DWORD*) override { return E_NOTIMPL; }
-  HRESULT IsFormatSupported(const GUID*) override { return E_NOTIMPL; }
-  HRESULT QueryPreferredFormat(GUID*) override { return E_NOTIMPL; }
-  HRESULT GetTimeFormat(GUID*) override { return E_NOTIMPL; }
-  HRESULT IsUsingTimeFormat(const GUID*) override { return E_NOTIMPL; }
-  HRESULT SetTimeFormat(const GUID*) override { return E_NOTIMPL; }
-  HRESULT ConvertTimeFormat(LONGLONG*, const GUID*, LONGLONG, const GUID*) override {
-    return E_NOTIMPL;
-  }
-  HRESULT GetAvailable(LONGLONG*, LONGLONG*) override { return E_NOTIMPL; }
-  HRESULT SetRate(double) override { return E_NOTIMPL; }
-  HRESULT GetRate(double*) override { return E_NOTIMPL; }
-  HRESULT GetPreroll(LONGLONG*) override { return E_NOTIMPL; }
 
   // For the input pin. A stream without sound that we know fails.
   HRESULT Open(scoped_refptr<IAsyncReader> reader);

@@ -65,7 +65,8 @@ class BaseFilter : public zenmo::Implements<IBaseFilter, IAMovieSetup> {
   bool IsRunning() const { return state_ == FilterState::kRunning; }
   // Reports to the graph, from any thread. VFW_E_NOT_IN_GRAPH outside a graph.
   HRESULT NotifyEvent(LONG code, intptr_t param1, intptr_t param2);
-  // After adding or removing pins: enumerators that are out become stale.
+  // After adding or removing pins: enumerators that are out become stale. Pins
+  // that are removed stay until the filter goes, since others may hold them.
   void IncrementPinVersion() { ++pin_version_; }
 
   const std::string& object_name() const { return object_name_; }

@@ -123,48 +123,17 @@ class FilterGraph : public zenmo::Implements<IFilterGraph, IMediaControl, IMedia
   HRESULT Run(REFERENCE_TIME) override { return Run(); }
   HRESULT GetState(FilterState* out) override;
   HRESULT GetClassID(CLSID* out) override;
-  // For the next time that the graph leaves the stopped state; null lets it
-  // choose again.
-  HRESULT SetSyncSource(IReferenceClock* clock) override;
+  // It chooses by itself.
+  HRESULT SetSyncSource(IReferenceClock*) override { return E_NOTIMPL; }
   HRESULT GetSyncSource(IReferenceClock** out) override;
 
-  // IMediaSeeking. The current position and SetPositions are the graph's own
-  // work, the rest is the splitter's.
+  // IMediaSeeking. It takes absolute positions only.
+  HRESULT GetDuration(LONGLONG* out) override;
+  HRESULT GetStopPosition(LONGLONG* out) override;
   HRESULT GetCurrentPosition(LONGLONG* out) override;
   HRESULT GetPositions(LONGLONG* current, LONGLONG* stop) override;
   HRESULT SetPositions(LONGLONG* current, DWORD current_flags, LONGLONG* stop,
                        DWORD stop_flags) override;
-  HRESULT GetCapabilities(DWORD* out) override { return Ask(&IMediaSeeking::GetCapabilities, out); }
-  HRESULT CheckCapabilities(DWORD* capabilities) override {
-    return Ask(&IMediaSeeking::CheckCapabilities, capabilities);
-  }
-  HRESULT IsFormatSupported(const GUID* format) override {
-    return Ask(&IMediaSeeking::IsFormatSupported, format);
-  }
-  HRESULT QueryPreferredFormat(GUID* out) override {
-    return Ask(&IMediaSeeking::QueryPreferredFormat, out);
-  }
-  HRESULT GetTimeFormat(GUID* out) override { return Ask(&IMediaSeeking::GetTimeFormat, out); }
-  HRESULT IsUsingTimeFormat(const GUID* format) override {
-    return Ask(&IMediaSeeking::IsUsingTimeFormat, format);
-  }
-  HRESULT SetTimeFormat(const GUID* format) override {
-    return Ask(&IMediaSeeking::SetTimeFormat, format);
-  }
-  HRESULT GetDuration(LONGLONG* out) override { return Ask(&IMediaSeeking::GetDuration, out); }
-  HRESULT GetStopPosition(LONGLONG* out) override {
-    return Ask(&IMediaSeeking::GetStopPosition, out);
-  }
-  HRESULT ConvertTimeFormat(LONGLONG* target, const GUID* target_format, LONGLONG source,
-                            const GUID* source_format) override {
-    return Ask(&IMediaSeeking::ConvertTimeFormat, target, target_format, source, source_format);
-  }
-  HRESULT GetAvailable(LONGLONG* earliest, LONGLONG* latest) override {
-    return Ask(&IMediaSeeking::GetAvailable, earliest, latest);
-  }
-  HRESULT SetRate(double rate) override { return Ask(&IMediaSeeking::SetRate, rate); }
-  HRESULT GetRate(double* out) override { return Ask(&IMediaSeeking::GetRate, out); }
-  HRESULT GetPreroll(LONGLONG* out) override { return Ask(&IMediaSeeking::GetPreroll, out); }
 
   // IMediaEventEx and IMediaEventSink
   HRESULT GetEvent(LONG* code, intptr_t* param1, intptr_t* param2) override {
@@ -192,13 +161,7 @@ class FilterGraph : public zenmo::Implements<IFilterGraph, IMediaControl, IMedia
   // The filter that seeks, or null.
   scoped_refptr<IMediaSeeking> Seeker();
   void FindSeeker();
-  HRESULT SeekStreams(REFERENCE_TIME target, const LONGLONG* stop);
-
-  template <class... Parameters, class... Arguments>
-  HRESULT Ask(HRESULT (IMediaSeeking::*question)(Parameters...), Arguments... arguments) {
-    scoped_refptr<IMediaSeeking> seeker = Seeker();
-    return seeker ? (seeker.get()->*question)(arguments...) : E_NOTIMPL;
-  }
+  HRESULT SeekStreams(REFERENCE_TIME target, LONGLONG* stop);
 
   base::Lock control_lock_;
   std::vector<Member> members_;
@@ -208,7 +171,6 @@ class FilterGraph : public zenmo::Implements<IFilterGraph, IMediaControl, IMedia
 
   std::mutex mutex_;
   scoped_refptr<IReferenceClock> clock_;
-  scoped_refptr<IReferenceClock> wanted_clock_;
   scoped_refptr<IMediaSeeking> seeker_;
 
   GraphPosition position_;
@@ -299,10 +261,6 @@ Filters FilterGraph::DownstreamFirst() {
 
 void FilterGraph::ChooseClock() {
   scoped_refptr<IReferenceClock> clock;
-  {
-    std::lock_guard hold(mutex_);
-    clock = wanted_clock_;
-  }
   for (size_t i = 0; !clock && i < members_.size(); ++i) {
     clock = zenmo::Query<IReferenceClock>(members_[i].filter);
   }
@@ -392,12 +350,6 @@ HRESULT FilterGraph::GetClassID(CLSID* out) {
   return S_OK;
 }
 
-HRESULT FilterGraph::SetSyncSource(IReferenceClock* clock) {
-  std::lock_guard hold(mutex_);
-  wanted_clock_ = clock;
-  return S_OK;
-}
-
 HRESULT FilterGraph::GetSyncSource(IReferenceClock** out) {
   if (!out) return E_POINTER;
   std::lock_guard hold(mutex_);
@@ -421,6 +373,16 @@ void FilterGraph::FindSeeker() {
   splitter_target_ = 0;
 }
 
+HRESULT FilterGraph::GetDuration(LONGLONG* out) {
+  scoped_refptr<IMediaSeeking> seeker = Seeker();
+  return seeker ? seeker->GetDuration(out) : E_NOTIMPL;
+}
+
+HRESULT FilterGraph::GetStopPosition(LONGLONG* out) {
+  scoped_refptr<IMediaSeeking> seeker = Seeker();
+  return seeker ? seeker->GetStopPosition(out) : E_NOTIMPL;
+}
+
 HRESULT FilterGraph::GetCurrentPosition(LONGLONG* out) {
   if (!out) return E_POINTER;
   LONGLONG stop = 0;
@@ -438,24 +400,17 @@ HRESULT FilterGraph::GetPositions(LONGLONG* current, LONGLONG* stop) {
 
 HRESULT FilterGraph::SetPositions(LONGLONG* current, DWORD current_flags, LONGLONG* stop,
                                   DWORD stop_flags) {
-  current_flags &= AM_SEEKING_PositioningBitsMask;
-  stop_flags &= AM_SEEKING_PositioningBitsMask;
-  if ((current_flags && !current) || (stop_flags && !stop)) return E_POINTER;
-  if (!current_flags && !stop_flags) return S_OK;
+  const DWORD current_mode = current_flags & AM_SEEKING_PositioningBitsMask;
+  const DWORD stop_mode = stop_flags & AM_SEEKING_PositioningBitsMask;
+  if ((current_mode && !current) || (stop_mode && !stop)) return E_POINTER;
+  if (std::max(current_mode, stop_mode) > AM_SEEKING_AbsolutePositioning) return E_NOTIMPL;
+  if (!current_mode && !stop_mode) return S_OK;
 
   base::AutoLock hold(control_lock_);
   if (!Seeker()) return E_NOTIMPL;
   LONGLONG target = 0;
   GetCurrentPosition(&target);
-  LONGLONG new_stop = 0;
-  if (stop_flags && stop_flags != AM_SEEKING_AbsolutePositioning) {
-    const HRESULT result = GetStopPosition(&new_stop);
-    if (FAILED(result)) return result;
-    if (stop_flags == AM_SEEKING_IncrementalPositioning) new_stop = target;
-  }
-  if (stop_flags) new_stop += *stop;
-  if (current_flags == AM_SEEKING_AbsolutePositioning) target = *current;
-  else if (current_flags) target += *current;
+  if (current_mode) target = *current;
 
   // Samples count from the new target: every filter gets a new start time.
   const bool running = state_ == FilterState::kRunning;
@@ -464,7 +419,7 @@ HRESULT FilterGraph::SetPositions(LONGLONG* current, DWORD current_flags, LONGLO
     if (FAILED(result)) return result;
   }
   if (state_ != FilterState::kStopped) events_.ForgetEnds();
-  HRESULT result = SeekStreams(target, stop_flags ? &new_stop : nullptr);
+  HRESULT result = SeekStreams(target, stop_mode ? stop : nullptr);
   if (SUCCEEDED(result)) position_.Seek(target);
   if (running) {
     const HRESULT ran = Run();
@@ -473,18 +428,11 @@ HRESULT FilterGraph::SetPositions(LONGLONG* current, DWORD current_flags, LONGLO
   return result;
 }
 
-HRESULT FilterGraph::SeekStreams(REFERENCE_TIME target, const LONGLONG* stop) {
+HRESULT FilterGraph::SeekStreams(REFERENCE_TIME target, LONGLONG* stop) {
   scoped_refptr<IMediaSeeking> seeker = Seeker();
   if (!seeker) return E_NOTIMPL;
-  // The splitter's own position is that of the last data it has read, and it
-  // doesn't move for a target that happens to be the same.
-  const bool moves = state_ != FilterState::kStopped || target != splitter_target_;
-  LONGLONG current = target;
-  LONGLONG read = 0;
-  if (moves && SUCCEEDED(seeker->GetPositions(&read, nullptr)) && read == target) ++current;
-  LONGLONG new_stop = stop ? *stop : 0;
   const HRESULT result =
-      seeker->SetPositions(&current, AM_SEEKING_AbsolutePositioning, &new_stop,
+      seeker->SetPositions(&target, AM_SEEKING_AbsolutePositioning, stop,
                            stop ? AM_SEEKING_AbsolutePositioning : AM_SEEKING_NoPositioning);
   if (SUCCEEDED(result)) splitter_target_ = target;
   return result;

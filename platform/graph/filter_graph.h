@@ -60,33 +60,36 @@ inline constexpr DWORD AM_SEEKING_PositioningBitsMask = 3;
 inline constexpr DWORD AM_SEEKING_CanSeekAbsolute = 0x1;
 inline constexpr DWORD AM_SEEKING_CanSeekForwards = 0x2;
 inline constexpr DWORD AM_SEEKING_CanSeekBackwards = 0x4;
-inline constexpr DWORD AM_SEEKING_CanGetCurrentPos = 0x8;
 inline constexpr DWORD AM_SEEKING_CanGetStopPos = 0x10;
 inline constexpr DWORD AM_SEEKING_CanGetDuration = 0x20;
 
-// The splitter implements it for its container, the graph for its host.
+// The splitter implements it for its container, the graph for its host. What one
+// of them leaves out answers E_NOTIMPL.
 struct IMediaSeeking : IUnknown {
   static constexpr IID kIid = GUID::Parse("36B73880-C2C8-11CF-8B46-00805F6CEF60");
 
-  virtual HRESULT GetCapabilities(DWORD* out) = 0;
-  virtual HRESULT CheckCapabilities(DWORD* capabilities) = 0;
-  virtual HRESULT IsFormatSupported(const GUID* format) = 0;
-  virtual HRESULT QueryPreferredFormat(GUID* out) = 0;
-  virtual HRESULT GetTimeFormat(GUID* out) = 0;
-  virtual HRESULT IsUsingTimeFormat(const GUID* format) = 0;
-  virtual HRESULT SetTimeFormat(const GUID* format) = 0;
+  virtual HRESULT GetCapabilities(DWORD* out) { return E_NOTIMPL; }
+  virtual HRESULT CheckCapabilities(DWORD* capabilities) { return E_NOTIMPL; }
+  virtual HRESULT IsFormatSupported(const GUID* format) { return E_NOTIMPL; }
+  virtual HRESULT QueryPreferredFormat(GUID* out) { return E_NOTIMPL; }
+  virtual HRESULT GetTimeFormat(GUID* out) { return E_NOTIMPL; }
+  virtual HRESULT IsUsingTimeFormat(const GUID* format) { return E_NOTIMPL; }
+  virtual HRESULT SetTimeFormat(const GUID* format) { return E_NOTIMPL; }
   virtual HRESULT GetDuration(LONGLONG* out) = 0;
   virtual HRESULT GetStopPosition(LONGLONG* out) = 0;
-  virtual HRESULT GetCurrentPosition(LONGLONG* out) = 0;
+  virtual HRESULT GetCurrentPosition(LONGLONG* out) { return E_NOTIMPL; }
   virtual HRESULT ConvertTimeFormat(LONGLONG* target, const GUID* target_format, LONGLONG source,
-                                    const GUID* source_format) = 0;
+                                    const GUID* source_format) {
+    return E_NOTIMPL;
+  }
+  // A splitter begins anew at the position, even when it is there already.
   virtual HRESULT SetPositions(LONGLONG* current, DWORD current_flags, LONGLONG* stop,
                                DWORD stop_flags) = 0;
-  virtual HRESULT GetPositions(LONGLONG* current, LONGLONG* stop) = 0;
-  virtual HRESULT GetAvailable(LONGLONG* earliest, LONGLONG* latest) = 0;
-  virtual HRESULT SetRate(double rate) = 0;
-  virtual HRESULT GetRate(double* out) = 0;
-  virtual HRESULT GetPreroll(LONGLONG* out) = 0;
+  virtual HRESULT GetPositions(LONGLONG* current, LONGLONG* stop) { return E_NOTIMPL; }
+  virtual HRESULT GetAvailable(LONGLONG* earliest, LONGLONG* latest) { return E_NOTIMPL; }
+  virtual HRESULT SetRate(double rate) { return E_NOTIMPL; }
+  virtual HRESULT GetRate(double* out) { return E_NOTIMPL; }
+  virtual HRESULT GetPreroll(LONGLONG* out) { return E_NOTIMPL; }
 
  protected:
   ~IMediaSeeking() = default;

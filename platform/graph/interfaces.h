@@ -141,7 +141,8 @@ struct IPin : IUnknown {
 
   // In order with the samples, on the streaming thread.
   virtual HRESULT EndOfStream() = 0;
-  // Throw away what is held and refuse more, until EndFlush.
+  // Throw away what is held and refuse more, until EndFlush. The sender's
+  // streaming thread has to come back from its call in between.
   virtual HRESULT BeginFlush() = 0;
   virtual HRESULT EndFlush() = 0;
   virtual HRESULT NewSegment(REFERENCE_TIME start, REFERENCE_TIME stop, double rate) = 0;

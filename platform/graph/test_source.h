@@ -62,25 +62,6 @@ class TestSource : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMe
     *out = stop_ < 0 ? TimeOf(frames_) : stop_.load();
     return S_OK;
   }
-  HRESULT GetPositions(LONGLONG* current, LONGLONG* stop) override {
-    if (current) *current = read_;
-    return stop ? GetStopPosition(stop) : S_OK;
-  }
-  HRESULT GetCapabilities(DWORD*) override { return E_NOTIMPL; }
-  HRESULT CheckCapabilities(DWORD*) override { return E_NOTIMPL; }
-  HRESULT IsFormatSupported(const GUID*) override { return E_NOTIMPL; }
-  HRESULT QueryPreferredFormat(GUID*) override { return E_NOTIMPL; }
-  HRESULT GetTimeFormat(GUID*) override { return E_NOTIMPL; }
-  HRESULT IsUsingTimeFormat(const GUID*) override { return E_NOTIMPL; }
-  HRESULT SetTimeFormat(const GUID*) override { return E_NOTIMPL; }
-  HRESULT GetCurrentPosition(LONGLONG*) override { return E_NOTIMPL; }
-  HRESULT ConvertTimeFormat(LONGLONG*, const GUID*, LONGLONG, const GUID*) override {
-    return E_NOTIMPL;
-  }
-  HRESULT GetAvailable(LONGLONG*, LONGLONG*) override { return E_NOTIMPL; }
-  HRESULT SetRate(double) override { return E_NOTIMPL; }
-  HRESULT GetRate(double*) override { return E_NOTIMPL; }
-  HRESULT GetPreroll(LONGLONG*) override { return E_NOTIMPL; }
 
   static MediaType Type() {
     MediaType type;
@@ -147,7 +128,6 @@ class TestSource : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMe
       sample->SetActualDataLength(4 * count);
       const REFERENCE_TIME start = TimeOf(frame - first), stop = TimeOf(frame - first + count);
       sample->SetTime(&start, &stop);
-      read_ = TimeOf(frame);
       if (pin_.Deliver(sample.get()) != S_OK) return;
     }
     pin_.DeliverEndOfStream();
@@ -160,7 +140,6 @@ class TestSource : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMe
   Pin pin_{this};
   std::atomic<REFERENCE_TIME> target_{0};
   std::atomic<REFERENCE_TIME> stop_{-1};
-  std::atomic<REFERENCE_TIME> read_{0};
   std::atomic<bool> cancelled_{false};
   std::thread thread_;
 };

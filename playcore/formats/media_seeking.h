@@ -23,11 +23,6 @@ class MediaSeeking : public IMediaSeeking {
   // INT64_MAX while the container doesn't know it.
   HRESULT GetDuration(LONGLONG* out) override;
   HRESULT GetStopPosition(LONGLONG* out) override;
-  HRESULT GetCurrentPosition(LONGLONG* out) override { return E_NOTIMPL; }
-  HRESULT ConvertTimeFormat(LONGLONG* target, const GUID* target_format, LONGLONG source,
-                            const GUID* source_format) override {
-    return E_NOTIMPL;
-  }
   // A new stop position alone also seeks, to where the reading is.
   HRESULT SetPositions(LONGLONG* current, DWORD current_flags, LONGLONG* stop,
                        DWORD stop_flags) override;
