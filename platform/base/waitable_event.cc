@@ -1,5 +1,6 @@
 #include "platform/base/waitable_event.h"
 
+#include <algorithm>
 #include <chrono>
 
 namespace base {
@@ -27,6 +28,8 @@ void WaitableEvent::Wait() {
 }
 
 bool WaitableEvent::TimedWait(TimeDelta limit) {
+  // The clock counts nanoseconds: more than this it can't add up.
+  limit = std::min(limit, TimeDelta::FromDays(36'500));
   std::unique_lock hold(mutex_);
   if (!signaled_ && limit > TimeDelta()) {
     changed_.wait_until(

@@ -15,6 +15,9 @@ namespace {
 // machine.
 constexpr int kLatencyMs = 50;
 
+// Another program plays on the device, and no two can.
+constexpr HRESULT kDeviceBusy = ResultCode(0x8878000A);
+
 snd_pcm_format_t AlsaFormat(const PcmFormat& format) {
   if (format.is_float) return SND_PCM_FORMAT_FLOAT_LE;
   switch (format.bits) {
@@ -92,10 +95,13 @@ class AlsaDevice : public PcmDevice {
 
   std::unique_ptr<PcmOutput> Open(const PcmFormat& format, HRESULT* result) override {
     SilenceReports();
-    *result = kDeviceLost;
     snd_pcm_t* pcm = nullptr;
-    if (snd_pcm_open(&pcm, id_.c_str(), SND_PCM_STREAM_PLAYBACK, 0) < 0) return nullptr;
+    // Without the flag it would wait until nobody else plays on the device.
+    const int error = snd_pcm_open(&pcm, id_.c_str(), SND_PCM_STREAM_PLAYBACK, SND_PCM_NONBLOCK);
+    *result = error == -EBUSY ? kDeviceBusy : kDeviceLost;
+    if (error < 0) return nullptr;
     auto output = std::make_unique<AlsaOutput>(pcm, format);
+    snd_pcm_nonblock(pcm, 0);
     if (snd_pcm_set_params(pcm, AlsaFormat(format), SND_PCM_ACCESS_RW_INTERLEAVED,
                            format.channels, format.sample_rate, /*soft_resample=*/1,
                            kLatencyMs * 1000) < 0) {
@@ -116,7 +122,7 @@ class AlsaOrSilentDevice : public PcmDevice {
 
   std::unique_ptr<PcmOutput> Open(const PcmFormat& format, HRESULT* result) override {
     std::unique_ptr<PcmOutput> output = alsa_.Open(format, result);
-    if (output) was_there_ = true;
+    if (output || *result == kDeviceBusy) was_there_ = true;
     return output || was_there_ ? std::move(output) : silence_.Open(format, result);
   }
 

@@ -12,6 +12,9 @@ constexpr intptr_t kWriting = 9;
 // How much is queued before the sender has to wait: it bridges a busy machine.
 constexpr REFERENCE_TIME kQueued = 3 * kUnitsPerSecond / 10;
 
+// None lasts that long: a damaged file may tell any time.
+constexpr REFERENCE_TIME kLongestSample = 3600 * kUnitsPerSecond;
+
 }  // namespace
 
 AudioRenderer::AudioRenderer(REFCLSID clsid, std::shared_ptr<PcmDevice> device)
@@ -78,7 +81,8 @@ HRESULT AudioRenderer::DoRenderSample(IMediaSample* sample) {
 
   REFERENCE_TIME start, end;
   if (at_start_ && SUCCEEDED(sample->GetTime(&start, &end)) && start < 0) {
-    const int64_t frames = (-start * format_.sample_rate + kUnitsPerSecond / 2) / kUnitsPerSecond;
+    const REFERENCE_TIME missed = -std::max(start, -kLongestSample);
+    const int64_t frames = (missed * format_.sample_rate + kUnitsPerSecond / 2) / kUnitsPerSecond;
     const size_t early = std::min<uint64_t>(bytes, frames * format_.frame_bytes());
     data += early;
     bytes -= early;

@@ -100,11 +100,12 @@ class WavFileOutput : public SilentOutput {
   HRESULT Play(const void* data, int frames) override {
     SilentOutput::Play(data, frames);
     if (!file_) file_ = files_->Take(format_);
-    if (silence_ > 0) {
-      const std::vector<BYTE> zeros(silence_ * format_.frame_bytes(), format_.bits == 8 ? 0x80 : 0);
-      silence_ = 0;
-      const HRESULT result = file_->Append(zeros.data(), zeros.size());
+    while (silence_ > 0) {
+      const size_t count = std::min<size_t>(silence_, format_.sample_rate);
+      const std::vector<BYTE> silence(count * format_.frame_bytes(), format_.bits == 8 ? 0x80 : 0);
+      const HRESULT result = file_->Append(silence.data(), silence.size());
       if (FAILED(result)) return result;
+      silence_ -= count;
     }
     return file_->Append(data, size_t{1} * frames * format_.frame_bytes());
   }
