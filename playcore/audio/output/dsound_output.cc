@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstring>
+#include <iterator>
 
 #include "platform/graph/media_type.h"
 
@@ -15,23 +16,17 @@ using namespace std::chrono_literals;
 constexpr int kGap = 1024;
 constexpr auto kSpaceInterval = 5ms;
 
-DWORD SpeakersOf(int channels) {
-  switch (channels) {
-    case 1: return 0x4;
-    case 2: return 0x3;
-    case 4: return 0x33;
-    case 5: return 0x37;
-    case 6: return 0x3F;
-    default: return 0;
-  }
-}
+// Of 0 to 6 channels; other numbers leave it to the device.
+constexpr DWORD kSpeakers[] = {0, 0x4, 0x3, 0, 0x33, 0x37, 0x3F};
 
 WAVEFORMATEXTENSIBLE Extend(const WAVEFORMATEX& format) {
   WAVEFORMATEXTENSIBLE extended{};
   extended.Format = format;
   extended.Format.wFormatTag = WAVE_FORMAT_EXTENSIBLE;
   extended.Format.cbSize = sizeof(extended) - sizeof(format);
-  extended.dwChannelMask = SpeakersOf(format.nChannels);
+  if (format.nChannels < std::size(kSpeakers)) {
+    extended.dwChannelMask = kSpeakers[format.nChannels];
+  }
   extended.SubFormat = SubtypeOfTag(format.wFormatTag);
   return extended;
 }
@@ -44,6 +39,7 @@ HRESULT DSoundOutput::Open(int sample_rate, int channels, int bits_per_sample, b
   const int64_t second = int64_t{sample_rate} * (bits_per_sample / 8) * channels;
   if (second <= 0 || second > (1 << 30)) return E_INVALIDARG;
   size_ = static_cast<int>((second / 1024 + 1) * 1024);
+  frame_size_ = bits_per_sample / 8 * channels;
   silence_ = bits_per_sample == 8 ? 0x80 : 0;
 
   HRESULT result = DirectSoundCreate8(nullptr, device_.Receive(), nullptr);
@@ -55,7 +51,7 @@ HRESULT DSoundOutput::Open(int sample_rate, int channels, int bits_per_sample, b
   format.nChannels = static_cast<WORD>(channels);
   format.nSamplesPerSec = sample_rate;
   format.nAvgBytesPerSec = static_cast<DWORD>(second);
-  format.nBlockAlign = static_cast<WORD>(channels * bits_per_sample / 8);
+  format.nBlockAlign = static_cast<WORD>(frame_size_);
   format.wBitsPerSample = static_cast<WORD>(bits_per_sample);
   result = CreateBuffer(format);
   return FAILED(result) ? result : Reset();
@@ -74,9 +70,8 @@ HRESULT DSoundOutput::CreateBuffer(const WAVEFORMATEX& format) {
   HRESULT result = E_FAIL;
   for (const auto& attempt : attempts) {
     DSBUFFERDESC description;
-    description.dwFlags = DSBCAPS_GETCURRENTPOSITION2 | DSBCAPS_GLOBALFOCUS |
-                          DSBCAPS_STICKYFOCUS | DSBCAPS_CTRLVOLUME | DSBCAPS_CTRLPAN |
-                          attempt.location;
+    description.dwFlags = DSBCAPS_GETCURRENTPOSITION2 | DSBCAPS_GLOBALFOCUS | DSBCAPS_STICKYFOCUS |
+                          DSBCAPS_CTRLVOLUME | DSBCAPS_CTRLPAN | attempt.location;
     description.dwBufferBytes = size_;
     description.lpwfxFormat = attempt.format;
     result = device_->CreateSoundBuffer(&description, buffer_.Receive(), nullptr);
@@ -90,9 +85,8 @@ HRESULT DSoundOutput::CreateBuffer(const WAVEFORMATEX& format) {
 HRESULT DSoundOutput::StartIfReady() {
   Hold hold(lock_);
   paused_ = false;
-  const HRESULT result = StartLocked();
   changed_.notify_all();
-  return result;
+  return StartLocked();
 }
 
 HRESULT DSoundOutput::StartLocked() {
@@ -119,9 +113,8 @@ HRESULT DSoundOutput::Pause() {
 
 HRESULT DSoundOutput::Reset() {
   Hold hold(lock_);
-  ++reset_count_;
+  playing_ = paused_ = false;
   changed_.notify_all();
-  playing_ = false;
   unwritten_.clear();
   write_offset_ = play_cursor_ = queued_ = 0;
   buffer_->Stop();
@@ -133,52 +126,48 @@ HRESULT DSoundOutput::Reset() {
 
 HRESULT DSoundOutput::Write(const void* data, int bytes, int, int, int) {
   Hold hold(lock_);
-  const int reset_count = reset_count_;
   const char* first = static_cast<const char*>(data);
-  unwritten_.insert(unwritten_.end(), first, first + bytes);
-  HRESULT result = StartLocked();
-  while (SUCCEEDED(result) && !unwritten_.empty()) {
-    int taken = 0;
-    result = QueueLocked(unwritten_.data(), static_cast<int>(unwritten_.size()), &taken);
-    unwritten_.erase(unwritten_.begin(), unwritten_.begin() + taken);
-    if (unwritten_.empty() || FAILED(result)) break;
-    if (paused_ || !WaitForSpace(&hold, reset_count)) return S_OK;
-  }
-  return FAILED(result) ? result : StartLocked();
+  // A torn frame would shift the channels of all that follows.
+  unwritten_.insert(unwritten_.end(), first, first + bytes - bytes % frame_size_);
+  return QueueUnwritten(&hold);
 }
 
 // Silence behind the sound, until its end has passed the play cursor. The
 // buffer goes on playing silence.
 void DSoundOutput::Drain() {
   Hold hold(lock_);
-  const int reset_count = reset_count_;
-  changed_.wait(hold, [&] { return !paused_ || reset_count_ != reset_count; });
+  const auto wait_for_start = [&] { changed_.wait(hold, [this] { return !paused_; }); };
+  wait_for_start();
   if (!playing_) return;
-  for (int left = size_; left > 0;) {
-    int taken = 0;
-    if (FAILED(QueueLocked(nullptr, left, &taken))) return;
-    left -= taken;
-    if (left > 0 && !WaitForSpace(&hold, reset_count)) return;
+  unwritten_.insert(unwritten_.end(), size_, silence_);
+  while (SUCCEEDED(QueueUnwritten(&hold)) && !unwritten_.empty()) wait_for_start();
+}
+
+HRESULT DSoundOutput::QueueUnwritten(Hold* hold) {
+  for (;;) {
+    HRESULT result = FollowPlayCursorLocked();
+    if (SUCCEEDED(result)) result = QueueWhatFitsLocked();
+    if (SUCCEEDED(result)) result = StartLocked();
+    if (FAILED(result) || unwritten_.empty() || paused_) return result;
+    changed_.wait_for(*hold, kSpaceInterval);
   }
+}
+
+HRESULT DSoundOutput::QueueWhatFitsLocked() {
+  const int chunk = std::min(static_cast<int>(unwritten_.size()), FreeBytesLocked());
+  if (chunk == 0) return S_OK;
+  const HRESULT result = CopyLocked(write_offset_, unwritten_.data(), chunk);
+  if (FAILED(result)) return result;
+  unwritten_.erase(unwritten_.begin(), unwritten_.begin() + chunk);
+  write_offset_ = (write_offset_ + chunk) % size_;
+  queued_ += chunk;
+  return S_OK;
 }
 
 int DSoundOutput::GetFreeSpace() {
   Hold hold(lock_);
   if (FAILED(FollowPlayCursorLocked())) return 0;
   return std::max(FreeBytesLocked() - static_cast<int>(unwritten_.size()), 0);
-}
-
-HRESULT DSoundOutput::QueueLocked(const char* data, int bytes, int* taken) {
-  HRESULT result = FollowPlayCursorLocked();
-  if (FAILED(result)) return result;
-  const int chunk = std::min(bytes, FreeBytesLocked());
-  if (chunk == 0) return S_OK;
-  result = CopyLocked(write_offset_, data, chunk);
-  if (FAILED(result)) return result;
-  write_offset_ = (write_offset_ + chunk) % size_;
-  queued_ += chunk;
-  *taken = chunk;
-  return S_OK;
 }
 
 HRESULT DSoundOutput::CopyLocked(int offset, const char* data, int bytes) {
@@ -202,11 +191,6 @@ HRESULT DSoundOutput::CopyLocked(int offset, const char* data, int bytes) {
   return buffer_->Unlock(regions[0], sizes[0], regions[1], sizes[1]);
 }
 
-bool DSoundOutput::WaitForSpace(Hold* hold, int reset_count) {
-  changed_.wait_for(*hold, kSpaceInterval, [&] { return reset_count_ != reset_count; });
-  return reset_count_ == reset_count;
-}
-
 // ---- The ring
 
 HRESULT DSoundOutput::FollowPlayCursorLocked() {
@@ -224,6 +208,9 @@ HRESULT DSoundOutput::FollowPlayCursorLocked() {
   return S_OK;
 }
 
-int DSoundOutput::FreeBytesLocked() const { return std::max(size_ - queued_ - kGap, 0); }
+int DSoundOutput::FreeBytesLocked() const {
+  const int free = size_ - queued_ - kGap;
+  return std::max(free - free % frame_size_, 0);
+}
 
 }  // namespace playcore

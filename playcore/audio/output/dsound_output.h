@@ -13,7 +13,8 @@
 namespace playcore {
 
 // It plays once a tenth of the buffer is queued: a sound shorter than that
-// never starts. Sound that comes too late is heard as soon as it is there.
+// never starts. When nothing new comes for longer than what is queued, the old
+// second is heard again.
 // Failures are those of DirectSound.
 class DSoundOutput final : public IOutput {
  public:
@@ -39,12 +40,11 @@ class DSoundOutput final : public IOutput {
 
   HRESULT CreateBuffer(const WAVEFORMATEX& format);
   HRESULT StartLocked();
-  // Queues as much of the data, or of silence when it is null, as there is
-  // space for.
-  HRESULT QueueLocked(const char* data, int bytes, int* taken);
+  // Returns when all is queued or forgotten, or when a pause comes.
+  HRESULT QueueUnwritten(Hold* hold);
+  HRESULT QueueWhatFitsLocked();
+  // Null data is silence.
   HRESULT CopyLocked(int offset, const char* data, int bytes);
-  // False after a Reset.
-  bool WaitForSpace(Hold* hold, int reset_count);
   // Asks how far the device has come.
   HRESULT FollowPlayCursorLocked();
   int FreeBytesLocked() const;
@@ -52,6 +52,7 @@ class DSoundOutput final : public IOutput {
   scoped_refptr<IDirectSound8> device_;
   scoped_refptr<IDirectSoundBuffer> buffer_;
   int size_ = 0;
+  int frame_size_ = 0;
   BYTE silence_ = 0;
 
   std::mutex lock_;  // not held in a wait
@@ -61,8 +62,7 @@ class DSoundOutput final : public IOutput {
   int queued_ = 0;  // bytes between the two
   bool playing_ = false;
   bool paused_ = false;
-  int reset_count_ = 0;
-  std::vector<char> unwritten_;  // of the last Write, while it waits or a pause has ended it
+  std::vector<char> unwritten_;  // what waits for space
 };
 
 }  // namespace playcore

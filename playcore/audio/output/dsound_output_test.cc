@@ -2,17 +2,19 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstring>
 #include <filesystem>
 #include <thread>
 
-#include "platform/base/encodings.h"
 #include "platform/sound/wav_file_device.h"
 #include "tests/support/media.h"
 
 namespace playcore {
 namespace {
+
+constexpr int kRate = 44100;
 
 TEST(DSoundOutput, CountsItsSpace) {
   const struct {
@@ -28,36 +30,63 @@ TEST(DSoundOutput, CountsItsSpace) {
   }
 }
 
+class DSoundOutputTest : public testing::Test {
+ protected:
+  DSoundOutputTest() {
+    std::filesystem::remove(path_);
+    sound::SetDefaultPcmDevice(
+        std::make_shared<sound::WavFileDevice>(base::FilePath::FromUTF8(path_)));
+  }
+  ~DSoundOutputTest() override { sound::SetDefaultPcmDevice(nullptr); }
+
+  // A sound in which every sample has the same value.
+  static HRESULT Write(DSoundOutput* output, int16_t value, int frames) {
+    const std::vector<int16_t> block(2 * frames, value);
+    return output->Write(block.data(), static_cast<int>(2 * block.size()), 2, kRate, 16);
+  }
+  int CountHeard(int16_t value) {
+    const std::string file = test::ReadFile(path_);
+    std::vector<int16_t> samples((file.size() - 44) / 2);
+    std::memcpy(samples.data(), file.data() + 44, samples.size() * 2);
+    return static_cast<int>(std::count(samples.begin(), samples.end(), value)) / 2;
+  }
+
+  const std::string path_ = test::PathForMedia("output.wav");
+};
+
 // Without care the device would first play the whole old buffer again.
-TEST(DSoundOutput, LateSoundIsHeardAtOnce) {
-  constexpr int kRate = 44100;
-  const std::string path = test::PathForMedia("late.wav");
-  sound::SetDefaultPcmDevice(
-      std::make_shared<sound::WavFileDevice>(base::FilePath::FromUTF8(path)));
+TEST_F(DSoundOutputTest, LateSoundIsHeardAtOnce) {
   {
     DSoundOutput output;
     ASSERT_EQ(output.Open(kRate, 2, 16, false), S_OK);
     size_t heard_until = 0;
     for (int16_t value : {1000, 2000}) {
-      const std::vector<int16_t> block(2 * kRate / 5, value);
-      output.Write(block.data(), static_cast<int>(2 * block.size()), 2, kRate, 16);
-      output.StartIfReady();
+      Write(&output, value, kRate / 5);
       heard_until += 4 * kRate / 3;  // the sound, and a gap behind it
-      while (!std::filesystem::exists(path) || std::filesystem::file_size(path) < heard_until) {
+      while (!std::filesystem::exists(path_) || std::filesystem::file_size(path_) < heard_until) {
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
       }
     }
   }
-  sound::SetDefaultPcmDevice(nullptr);
-  const std::string heard = test::ReadFile(path);
-  int counts[3] = {};
-  for (size_t i = 44; i + 4 <= heard.size(); i += 4) {
-    int16_t value;
-    std::memcpy(&value, heard.data() + i, sizeof(value));
-    ++counts[value / 1000];
+  EXPECT_EQ(CountHeard(1000), kRate / 5);
+  EXPECT_EQ(CountHeard(2000), kRate / 5);
+}
+
+// Written at once, more than the buffer holds.
+TEST_F(DSoundOutputTest, DrainsAlsoWhatAPauseHasLeftOver) {
+  constexpr int kFrames = 6 * kRate / 5;
+  for (bool paused : {false, true}) {
+    const int16_t value = paused ? 2000 : 1000;
+    {
+      DSoundOutput output;
+      ASSERT_EQ(output.Open(kRate, 2, 16, false), S_OK);
+      if (paused) output.Pause();
+      EXPECT_EQ(Write(&output, value, kFrames), S_OK);
+      output.StartIfReady();
+      output.Drain();
+    }
+    EXPECT_EQ(CountHeard(value), kFrames) << paused;
   }
-  EXPECT_EQ(counts[1], kRate / 5);
-  EXPECT_EQ(counts[2], kRate / 5);
 }
 
 }  // namespace
