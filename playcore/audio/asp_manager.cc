@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "playcore/common/pcm_conversion.h"
+#include "playcore/common/sample_tag.h"
 
 namespace playcore {
 namespace {
@@ -37,8 +38,8 @@ void ASPManager::SetEqualizerBand(int band, float gain_db) {
   if (equalizer_) equalizer_->SetBand(band, gain_db);
 }
 
-HRESULT ASPManager::StartRecording(const std::wstring& path, int64_t max_duration,
-                                   IUnknown* events, int format, int id) {
+HRESULT ASPManager::StartRecording(const std::wstring& path, int64_t max_duration, IUnknown* events,
+                                   int format, int id) {
   StopRecording(id);
   scoped_refptr<Encoder> encoder =
       CreateEncoderForFormat(base::FilePath(path), format, kRecordingBitRate);
@@ -77,12 +78,7 @@ int ASPManager::AddFilter() {
 
 ASPManager::Format ASPManager::ReadFormat(const WAVEFORMATEX* format) {
   if (!format) return {};
-  bool is_float = format->wFormatTag == WAVE_FORMAT_IEEE_FLOAT;
-  if (format->wFormatTag == WAVE_FORMAT_EXTENSIBLE && format->cbSize >= 22) {
-    const auto* extensible = reinterpret_cast<const WAVEFORMATEXTENSIBLE*>(format);
-    is_float = extensible->SubFormat == KSDATAFORMAT_SUBTYPE_IEEE_FLOAT;
-  }
-  return {.is_float = is_float,
+  return {.is_float = SampleTag(*format) == WAVE_FORMAT_IEEE_FLOAT,
           .channels = format->nChannels,
           .sample_rate = static_cast<int>(format->nSamplesPerSec),
           .bits_per_sample = format->wBitsPerSample};

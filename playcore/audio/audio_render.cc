@@ -1,6 +1,8 @@
 #include "playcore/audio/audio_render.h"
 
 #include "playcore/audio/output/dsound_output.h"
+#include "playcore/common/sample_tag.h"
+#include "playcore/include/dsd_media_type.h"
 
 namespace playcore {
 
@@ -10,19 +12,8 @@ using base_classes_port::RendererInputPin;
 
 namespace {
 
-constexpr GUID kDsdSubtype = GUID::Parse("529659B7-6E2D-48ED-A06D-47B1DA6ECB07");
-
 // A sample that waits for space comes this much later than its space is due.
 constexpr REFERENCE_TIME kMargin = kUnitsPerSecond / 100;
-
-// What an extensible format says of its samples stands in its sub-format.
-WORD SampleTag(const WAVEFORMATEX& format) {
-  if (format.wFormatTag != WAVE_FORMAT_EXTENSIBLE) return format.wFormatTag;
-  if (format.cbSize < sizeof(WAVEFORMATEXTENSIBLE) - sizeof(WAVEFORMATEX)) return 0;
-  const GUID& subtype = reinterpret_cast<const WAVEFORMATEXTENSIBLE&>(format).SubFormat;
-  if (subtype == KSDATAFORMAT_SUBTYPE_PCM) return WAVE_FORMAT_PCM;
-  return subtype == KSDATAFORMAT_SUBTYPE_IEEE_FLOAT ? WAVE_FORMAT_IEEE_FLOAT : 0;
-}
 
 }  // namespace
 
@@ -72,7 +63,7 @@ HRESULT AudioRender::AnswerClock(void** out) {
 HRESULT AudioRender::CheckMediaType(const MediaType* type) {
   if (!type) return E_INVALIDARG;
   if (type->major_type != MEDIATYPE_Audio || type->format.empty()) return VFW_E_TYPE_NOT_ACCEPTED;
-  if (type->subtype == kDsdSubtype) return S_OK;
+  if (type->subtype == MEDIASUBTYPE_DSD) return S_OK;
   const WAVEFORMATEX* format = type->WaveFormat();
   return format && SampleTag(*format) != 0 ? S_OK : VFW_E_TYPE_NOT_ACCEPTED;
 }
@@ -95,7 +86,7 @@ HRESULT AudioRender::CompleteConnect(IPin* partner) {
              .channels = format->nChannels,
              .bits_per_sample = format->wBitsPerSample};
   const bool is_float =
-      type.subtype != kDsdSubtype && SampleTag(*format) == WAVE_FORMAT_IEEE_FLOAT;
+      type.subtype != MEDIASUBTYPE_DSD && SampleTag(*format) == WAVE_FORMAT_IEEE_FLOAT;
   result = output->Open(format_.sample_rate, format_.channels, format_.bits_per_sample, is_float);
   if (SUCCEEDED(result)) output_.Set(output);
   return result;
@@ -135,8 +126,8 @@ HRESULT AudioRender::DoRenderSample(IMediaSample* sample) {
   const int bytes = sample->GetActualDataLength();
   if (bytes == 0) return S_OK;
   const auto output = output_.Get();
-  const HRESULT result = output ? output->Write(data, bytes, format_.channels,
-                                                format_.sample_rate, format_.bits_per_sample)
+  const HRESULT result = output ? output->Write(data, bytes, format_.channels, format_.sample_rate,
+                                                format_.bits_per_sample)
                                 : E_POINTER;
   if (FAILED(result)) NotifyEvent(EC_ERRORABORT, result, 0);
   return result;
