@@ -40,8 +40,7 @@ class AudioRender : public zenmo::ImplementsOn<base_classes_port::BaseRenderer, 
   HRESULT CompleteConnect(IPin* partner) override;
   HRESULT BreakConnect() override;
 
-  HRESULT GetSampleTimes(IMediaSample* sample, REFERENCE_TIME* start,
-                         REFERENCE_TIME* end) override;
+  HRESULT GetSampleTimes(IMediaSample* sample, REFERENCE_TIME* start, REFERENCE_TIME* end) override;
   HRESULT ShouldDrawSampleNow(IMediaSample* sample, REFERENCE_TIME* start,
                               REFERENCE_TIME* end) override;
   HRESULT DoRenderSample(IMediaSample* sample) override;

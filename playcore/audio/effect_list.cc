@@ -7,9 +7,9 @@ namespace playcore {
 void EffectList::Add(scoped_refptr<ASP> effect) {
   base::AutoLock hold(change_lock_);
   auto changed = std::make_shared<Effects>(*effects_.Get());
-  const auto place = std::upper_bound(
-      changed->begin(), changed->end(), effect,
-      [](const auto& a, const auto& b) { return a->GetKind() < b->GetKind(); });
+  const auto place =
+      std::upper_bound(changed->begin(), changed->end(), effect,
+                       [](const auto& a, const auto& b) { return a->GetKind() < b->GetKind(); });
   changed->insert(place, std::move(effect));
   effects_.Set(std::move(changed));
 }

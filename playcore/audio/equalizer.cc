@@ -17,8 +17,7 @@ void Equalizer::SetBand(int band, float gain_db) {
                 std::pow(10, std::clamp(gain_db, -24.0f, 24.0f) / 20.0));
 }
 
-int Equalizer::Process(void* data, int* bytes, int sample_rate, int channels,
-                       int bits_per_sample) {
+int Equalizer::Process(void* data, int* bytes, int sample_rate, int channels, int bits_per_sample) {
   if (!data || !bytes) return E_POINTER;
   if (channels != 2) return 0;
   if (sample_rate <= 0 || bits_per_sample < 8 || *bytes <= 0) return E_INVALIDARG;

@@ -12,10 +12,10 @@ using fixed_point::Multiply;
 namespace {
 
 constexpr int32_t kFullScale = kOne - 1;
-constexpr int32_t kTargetKept = 60'391'267;    // 0.8999
-constexpr int32_t kTargetTaken = 6'704'176;    // 0.0999
-constexpr int32_t kReleaseStep = 6'712;        // 0.0001
-constexpr int32_t kReleaseKept = 67'102'154;   // 0.9999
+constexpr int32_t kTargetKept = 60'391'267;   // 0.8999
+constexpr int32_t kTargetTaken = 6'704'176;   // 0.0999
+constexpr int32_t kReleaseStep = 6'712;       // 0.0001
+constexpr int32_t kReleaseKept = 67'102'154;  // 0.9999
 
 // The gain that brings a magnitude down to full scale.
 int32_t GainFor(int32_t magnitude) {

@@ -24,8 +24,8 @@ void SpectrumAnalyzer::Compute(const ASPBuffer::Frame& frame) {
     std::vector<float>& power = powers_[channel];
     power.resize(bins());
     for (int i = 0; i < bins(); ++i) {
-      power[i] = spectrum_.real[i] * spectrum_.real[i] +
-                 spectrum_.imaginary[i] * spectrum_.imaginary[i];
+      power[i] =
+          spectrum_.real[i] * spectrum_.real[i] + spectrum_.imaginary[i] * spectrum_.imaginary[i];
     }
     bands_.push_back(power.data());
   }

@@ -70,8 +70,8 @@ void SpectrumLoop::Turn() {
   } catch (const StructuredException& fault) {
     ReportException(fault);
   }
-  base::MessageLoop::current()->PostDelayedTask(FROM_HERE, [this] { Turn(); },
-                                                busy ? TimeDelta() : kIdleDelay);
+  base::MessageLoop::current()->PostDelayedTask(
+      FROM_HERE, [this] { Turn(); }, busy ? TimeDelta() : kIdleDelay);
 }
 
 bool SpectrumLoop::ShowNextFrame() {

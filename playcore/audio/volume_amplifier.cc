@@ -19,8 +19,8 @@ int VolumeAmplifier::Process(void* data, int* bytes, int sample_rate, int channe
   ConvertPcmSamples(data, count, bits_per_sample, false, samples, 32, false);
   using Limits = std::numeric_limits<int32_t>;
   for (int i = 0; i < count; ++i) {
-    samples[i] = static_cast<int32_t>(
-        std::clamp<double>(samples[i] * gain, Limits::min(), Limits::max()));
+    samples[i] =
+        static_cast<int32_t>(std::clamp<double>(samples[i] * gain, Limits::min(), Limits::max()));
   }
   ConvertPcmSamples(samples, count, 32, false, data, bits_per_sample, false);
   return 0;

@@ -36,9 +36,8 @@ std::vector<MediaError> MediaErrorReporter::recent_errors() const {
 }
 
 void ErrorModule::Report(intptr_t cookie, int code, uint32_t value1, int value2) {
-  std::call_once(registered_, [this] {
-    id_ = ErrorCodeRegistry::GetInstance()->RegisterModule(name_, table_);
-  });
+  std::call_once(registered_,
+                 [this] { id_ = ErrorCodeRegistry::GetInstance()->RegisterModule(name_, table_); });
   MediaErrorReporter::GetInstance()->Report(
       {cookie, ErrorCodeRegistry::FullCode(id_, code), value1, value2, TimeStamp()});
 }

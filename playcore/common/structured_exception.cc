@@ -93,10 +93,9 @@ void OnFault(int signal, siginfo_t* info, void* context) {
   }
   CONTEXT registers = static_cast<ucontext_t*>(context)->uc_mcontext;
   registers.fpregs = nullptr;  // they lie in this handler's frame
-  throw StructuredException(
-      {ExceptionCode(signal, info->si_code),
-       reinterpret_cast<void*>(registers.gregs[REG_RIP]), info->si_addr},
-      registers);
+  throw StructuredException({ExceptionCode(signal, info->si_code),
+                             reinterpret_cast<void*>(registers.gregs[REG_RIP]), info->si_addr},
+                            registers);
 }
 
 // What the host gets: it may outlive the exception.

@@ -13,8 +13,7 @@ namespace {
 // byte is 0. Zeros that only fill up the end of a narrow text don't count.
 bool LooksLikeUTF16(std::string_view bytes) {
   size_t zero = bytes.find('\0');
-  return zero != bytes.npos && zero % 2 == 1 &&
-         bytes.find_first_not_of('\0', zero) != bytes.npos;
+  return zero != bytes.npos && zero % 2 == 1 && bytes.find_first_not_of('\0', zero) != bytes.npos;
 }
 
 std::wstring DecodeUTF16(std::string_view bytes) {
@@ -50,8 +49,7 @@ std::wstring ReadTextFile(const base::FilePath& path) {
   if (LooksLikeUTF16(bytes)) return DecodeUTF16(bytes);
   std::string_view text = bytes.substr(0, bytes.find('\0'));
   if (text.starts_with("\xEF\xBB\xBF")) return base::UTF8ToWide(text.substr(3));
-  return base::IsStringUTF8(WholeCharacters(text)) ? base::UTF8ToWide(text)
-                                                   : NarrowToWideChs(text);
+  return base::IsStringUTF8(WholeCharacters(text)) ? base::UTF8ToWide(text) : NarrowToWideChs(text);
 }
 
 }  // namespace playcore
