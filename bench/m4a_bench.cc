@@ -24,9 +24,9 @@ const base::FilePath* Song() {
   static const bool made = [] {
     const std::string minute = file.path + "-minute.m4a";
     const std::string ffmpeg = "ffmpeg -nostdin -v error -y ";
-    const std::string make =
-        ffmpeg + "-f lavfi -i sine=440:r=44100 -t 60 -ac 2 -c:a aac " + minute + " && " + ffmpeg +
-        "-stream_loop 119 -i " + minute + " -c copy " + file.path;
+    const std::string make = ffmpeg + "-f lavfi -i sine=440:r=44100 -t 60 -ac 2 -c:a aac " +
+                             minute + " && " + ffmpeg + "-stream_loop 119 -i " + minute +
+                             " -c copy " + file.path;
     const bool success = system(make.c_str()) == 0;
     std::filesystem::remove(minute);
     return success;

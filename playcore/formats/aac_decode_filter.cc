@@ -64,8 +64,8 @@ AACDecodeFilter::Decoder AACDecodeFilter::OpenDecoder(const MediaType& type) {
   unsigned long rate = 0;
   unsigned char channels = 0;
   if (!NeAACDecSetConfiguration(handle.get(), settings) ||
-      NeAACDecInit2(handle.get(), config.data(), wave->cbSize, &rate, &channels) < 0 ||
-      rate == 0 || channels == 0 || channels > kMostChannels) {
+      NeAACDecInit2(handle.get(), config.data(), wave->cbSize, &rate, &channels) < 0 || rate == 0 ||
+      channels == 0 || channels > kMostChannels) {
     return {};
   }
   return {std::move(handle), static_cast<int>(rate), CountChannels(&config, channels)};

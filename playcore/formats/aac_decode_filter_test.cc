@@ -1,60 +1,20 @@
 #include "playcore/formats/aac_decode_filter.h"
 
-#include <algorithm>
-
 #include "playcore/formats/played_samples.h"
 #include "playcore/formats/quick_time_splitter.h"
+#include "playcore/formats/wandering_tone.h"
 #include "tests/support/media.h"
 
 namespace playcore {
 namespace {
 
-// A low tone that wanders from channel to channel, a fifth of a second in each.
-std::string MakeWanderingTone(const std::string& layout, int channels) {
-  std::string expressions;
-  for (int i = 0; i < channels; ++i) {
-    expressions += (i ? "|" : "") + std::string("sin(400*t)*eq(floor(t*5),") + std::to_string(i) + ")";
-  }
-  return test::ReadFile(test::MakeMedia(
-      "song.m4a", "-f lavfi -i \"aevalsrc='" + expressions + "':c=" + layout + ":s=48000:d=" +
-                      std::to_string(channels / 5.0) + "\" -c:a aac"));
-}
-
-// The loudest channel in the middle of each fifth of a second.
-std::vector<int> WayOfTone(const std::vector<test::PlayedSample>& samples, int channels) {
-  std::vector<int> way;
-  for (const test::PlayedSample& sample : samples) {
-    const int64_t middle = static_cast<int64_t>(way.size()) * 2'000'000 + 1'200'000;
-    if (sample.stop < middle) continue;
-    const auto* values = reinterpret_cast<const int16_t*>(sample.data.data());
-    std::vector<int64_t> loudness(channels);
-    for (size_t i = 0; i < sample.data.size() / sizeof(int16_t); ++i) {
-      loudness[i % channels] += std::abs(values[i]);
-    }
-    way.push_back(static_cast<int>(std::max_element(loudness.begin(), loudness.end()) -
-                                   loudness.begin()));
-  }
-  return way;
-}
-
 TEST(AACDecodeFilter, PutsEachChannelWhereItsSpeakerIs) {
-  const struct {
-    const char* layout;
-    std::vector<int> way;
-    DWORD mask;
-  } cases[] = {
-      {"5.0", {0, 1, 2, 3, 4}, 0x37},
-      {"5.1", {0, 1, 2, 3, 4, 5}, 0x3F},
-      {"7.1", {0, 1, 2, 3, 4, 5, 6, 7}, 0x63F},
-  };
-  for (const auto& c : cases) {
-    SCOPED_TRACE(c.layout);
-    const int channels = static_cast<int>(c.way.size());
-    test::SmallGraph graph(MakeWanderingTone(c.layout, channels),
+  for (const test::Layout& layout : {test::kFront, test::kFive, test::kSix, test::kEight}) {
+    SCOPED_TRACE(layout.name);
+    test::SmallGraph graph(test::MakeWanderingTone("song.m4a", layout, "aac"),
                            zenmo::Make<QuickTimeSplitter>(nullptr, nullptr),
                            zenmo::Make<AACDecodeFilter>(nullptr, nullptr));
-    EXPECT_EQ(WayOfTone(graph.Play(), channels), c.way);
-    EXPECT_EQ(graph.type().Format<WAVEFORMATEXTENSIBLE>()->dwChannelMask, c.mask);
+    test::ExpectWanderingTone(&graph, layout);
   }
 }
 

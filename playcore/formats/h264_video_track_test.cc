@@ -28,8 +28,9 @@ TEST(H264VideoTrack, HandsTheParameterSetsToTheDecoder) {
     ASSERT_EQ(track->media_types.size(), c.config.empty() ? 0u : 1u);
     if (c.config.empty()) continue;
     const auto* info = track->media_types[0].Format<MPEG2VIDEOINFO>();
-    EXPECT_EQ(std::string(reinterpret_cast<const char*>(info->dwSequenceHeader),
-                          info->cbSequenceHeader), c.config);
+    EXPECT_EQ(
+        std::string(reinterpret_cast<const char*>(info->dwSequenceHeader), info->cbSequenceHeader),
+        c.config);
     EXPECT_EQ(info->dwProfile, 100u);
     EXPECT_EQ(info->dwLevel, 30u);
     EXPECT_EQ(info->dwFlags, 4u);  // bytes of a length

@@ -17,10 +17,12 @@ TEST(MatroskaBlock, TakesLacesApart) {
     std::vector<std::string> frames;  // none: damaged
   } cases[] = {
       {"one frame", std::string("\x81\0\0\x80", 4) + "abc", {"abc"}},
-      {"sizes in runs of 255", std::string("\x81\0\0\x82\2\xFF\x2D\1", 8) + long_frame + "bcc",
+      {"sizes in runs of 255",
+       std::string("\x81\0\0\x82\2\xFF\x2D\1", 8) + long_frame + "bcc",
        {long_frame, "b", "cc"}},
       {"equal sizes", std::string("\x81\0\0\x84\2", 5) + "aabbcc", {"aa", "bb", "cc"}},
-      {"sizes as differences", std::string("\x81\0\0\x86\3\x82\xC0\x5F\xFE", 9) + "aabbbcccd",
+      {"sizes as differences",
+       std::string("\x81\0\0\x86\3\x82\xC0\x5F\xFE", 9) + "aabbbcccd",
        {"aa", "bbb", "cc", "cd"}},
       {"the first frame is longer than the block", std::string("\x81\0\0\x82\1\5", 6) + "abc", {}},
       {"a size below 0", std::string("\x81\0\0\x86\2\x81\x80", 7) + "abc", {}},

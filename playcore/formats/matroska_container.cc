@@ -21,8 +21,12 @@ bool MatroskaContainer::Open() {
   if (!FindSegment()) return false;
   for (int64_t position = segment_; const auto element = ReadElement(position);) {
     switch (element->id) {
-      case kTracks: tracks_ = Load(*element); break;
-      case kCues: cue_points_ = Load(*element); break;
+      case kTracks:
+        tracks_ = Load(*element);
+        break;
+      case kCues:
+        cue_points_ = Load(*element);
+        break;
       case kInfo:
         if (!ReadInfo({kInfo, Load(*element)})) return false;
         break;
@@ -58,7 +62,8 @@ bool MatroskaContainer::FindSegment() {
 
 bool MatroskaContainer::ReadInfo(const EbmlElement& info) {
   const uint64_t scale = info.Child(kTimecodeScale).Unsigned();
-  const float length = static_cast<float>(scale) * static_cast<float>(info.Child(kDuration).Float());
+  const double count = info.Child(kDuration).Float();
+  const float length = static_cast<float>(scale) * static_cast<float>(count);
   if (scale > INT32_MAX || !(length > 0 && length < static_cast<float>(kLatest))) return false;
   time_scale_ = static_cast<int64_t>(scale);
   duration = static_cast<int64_t>(length) / 100;
@@ -73,6 +78,7 @@ bool MatroskaContainer::GetTracks(std::vector<scoped_refptr<Track>>& tracks) {
     const std::string codec = entry.Child(kCodecId).Text();
     if (track->GetKind() == Track::kAudio && codec != "A_VORBIS" && codec != "A_FLAC") return false;
     track->BuildMediaType();
+    if (track->media_types.empty()) return false;
     played_.insert(track->stream_number);
     tracks.push_back(std::move(track));
   }
@@ -130,10 +136,9 @@ bool MatroskaContainer::ReadPacket(PacketList& packets) {
     const int64_t start = block->place.start;
     for (Bytes frame : block->content.frames) {
       if (frame.empty()) continue;
-      packets.push_back(new MediaPacket(
-          static_cast<int32_t>(block->content.track), frame.data(),
-          static_cast<int32_t>(frame.size()), start, start + 1, block->content.is_key, false,
-          packets.empty()));
+      packets.push_back(new MediaPacket(static_cast<int32_t>(block->content.track), frame.data(),
+                                        static_cast<int32_t>(frame.size()), start, start + 1,
+                                        block->content.is_key, false, packets.empty()));
     }
   }
   return true;

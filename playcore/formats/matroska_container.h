@@ -16,8 +16,8 @@ class MatroskaContainer : public MediaContainer {
   explicit MatroskaContainer(ISourceStream* stream) : MediaContainer(stream) {}
 
   bool Open() override;
-  // Those that are to be played by default. False when one of them has sound that
-  // no decoder takes from here: another splitter may know better.
+  // Those that are to be played by default. False when no decoder takes one of them
+  // from here: another splitter may know better.
   bool GetTracks(std::vector<scoped_refptr<Track>>& tracks) override;
   // Reads the cues.
   bool Prepare() override;

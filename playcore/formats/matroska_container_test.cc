@@ -85,13 +85,15 @@ TEST(MatroskaContainer, PlaysTheTracksOfTheDefault) {
     std::string tracks;
     std::vector<int> played;  // none: another splitter may know better
   } cases[] = {
-      {"sound and pictures", TrackEntry(1, 1, "V_MPEG4/ISO/AVC") + TrackEntry(2, 2, "A_FLAC"),
-       {1, 2}},
+      {"sound and pictures", H264TrackEntry(1) + TrackEntry(2, 2, "A_FLAC"), {1, 2}},
       {"behind what isn't played",
        TrackEntry(1, 17, "S_TEXT/UTF8") + TrackEntry(2, 2, "A_AAC", other) +
            TrackEntry(3, 2, "A_VORBIS"),
        {3}},
       {"sound that nobody decodes", TrackEntry(1, 2, "A_VORBIS") + TrackEntry(2, 2, "A_AAC"), {}},
+      {"pictures that nobody decodes",
+       TrackEntry(1, 2, "A_VORBIS") + TrackEntry(2, 1, "V_VP9"),
+       {}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -112,7 +114,7 @@ TEST(MatroskaContainer, PlaysTheTracksOfTheDefault) {
 }
 
 TEST(MatroskaContainer, SeeksToTheLastKeyFrameUpToTheTarget) {
-  const std::string video = TrackEntry(1, 1, "V_MPEG4/ISO/AVC");
+  const std::string video = H264TrackEntry(1);
   const std::string audio = TrackEntry(2, 2, "A_VORBIS");
   constexpr int kNoKey = 0;
   const std::string group =
@@ -149,9 +151,9 @@ TEST(MatroskaContainer, SeeksToTheLastKeyFrameUpToTheTarget) {
 }
 
 TEST(MatroskaContainer, GoesOnBehindDamage) {
-  MatroskaFile file{.tracks = kVorbisTrack,
-                    .clusters = {{0, Block(1, 0, "a") + Block(1, 20, "b")},
-                                 {40, Block(1, 0, "c")}}};
+  MatroskaFile file{
+      .tracks = kVorbisTrack,
+      .clusters = {{0, Block(1, 0, "a") + Block(1, 20, "b")}, {40, Block(1, 0, "c")}}};
   std::string bytes = file.Bytes();
   bytes.replace(bytes.find(Block(1, 20, "b")), 2, std::string(2, 0));
   Opened opened(bytes);
@@ -163,7 +165,7 @@ TEST(MatroskaContainer, GoesOnBehindDamage) {
 TEST(MatroskaContainer, ComesThroughFilesOfAnyKind) {
   const std::string sizes("\2\1\1", 3);
   const std::string good =
-      MatroskaFile{.tracks = TrackEntry(1, 1, "V_MPEG4/ISO/AVC") + TrackEntry(2, 2, "A_VORBIS"),
+      MatroskaFile{.tracks = H264TrackEntry(1) + TrackEntry(2, 2, "A_VORBIS"),
                    .clusters = {{0, Block(1, 0, "i") + Block(2, 0, sizes + "abc", 0x82)},
                                 {40, Block(1, 0, "i") + Block(2, 0, "a")}}}
           .Bytes();

@@ -29,6 +29,12 @@ inline std::string TrackEntry(int number, int type, const std::string& codec,
   return Element(kTrackEntry, Element(kTrackNumber, number) + Element(kTrackType, type) +
                                   Element(kCodecId, codec) + more);
 }
+inline std::string H264TrackEntry(int number) {
+  const std::string record("\1\x64\0\x1E\xFF\xE0\0", 7);  // without parameter sets
+  return TrackEntry(number, 1, "V_MPEG4/ISO/AVC",
+                    Element(kCodecPrivate, record) +
+                        Element(kVideo, Element(kPixelWidth, 4) + Element(kPixelHeight, 3)));
+}
 
 // `laces` is what the flags announce: the sizes, then the frames.
 inline std::string BlockData(int track, int time, const std::string& laces, int flags = 0x80) {
@@ -70,9 +76,9 @@ struct MatroskaFile {
   std::string Cues(size_t first_cluster) const {
     std::string points;
     for (const Cluster& cluster : clusters) {
-      points += Element(kCuePoint, Element(kCueTime, cluster.time) +
-                                       Element(kCueTrackPositions,
-                                               Element(kCueClusterPosition, first_cluster)));
+      points += Element(
+          kCuePoint, Element(kCueTime, cluster.time) +
+                         Element(kCueTrackPositions, Element(kCueClusterPosition, first_cluster)));
       first_cluster += ClusterElement(cluster).size();
     }
     return Element(kCues, points);

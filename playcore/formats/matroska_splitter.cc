@@ -24,8 +24,7 @@ HRESULT MatroskaSplitter::CreateOutputPins() {
     const std::string kind = track->GetKind() == Track::kAudio
                                  ? ", Audio " + std::to_string(++audio_count)
                                  : ", Video " + std::to_string(++video_count);
-    const std::string name =
-        "MKVSplOutput - Track " + std::to_string(track->stream_number) + kind;
+    const std::string name = "MKVSplOutput - Track " + std::to_string(track->stream_number) + kind;
     AddOutputPin(std::make_unique<MatroskaSplitterOutputPin>(
         track->media_types, name.c_str(), this, lock(), track->stream_number, nullptr));
   }

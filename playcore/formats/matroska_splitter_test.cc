@@ -23,8 +23,8 @@ TEST(MatroskaSplitter, SharesTheTimeOfABlockAmongItsFrames) {
   const std::string three_frames = std::string("\2\1\1", 3) + "abc";
   const MatroskaFile file{
       .tracks = TrackEntry(1, 2, "A_FLAC"),
-      .clusters = {{1000, Block(1, 0, three_frames, 0x82) + Block(1, 60, "d") +
-                              Block(1, 60, "e") + Block(1, 80, three_frames, 0x82)}},
+      .clusters = {{1000, Block(1, 0, three_frames, 0x82) + Block(1, 60, "d") + Block(1, 60, "e") +
+                              Block(1, 80, three_frames, 0x82)}},
       .info = Element(kTimecodeScale, 1'000'000) +
               Element(kDuration, BigEndian(0x44894000, 4))};  // 1098 ms
   SmallGraph graph(file.Bytes(), zenmo::Make<MatroskaSplitter>(nullptr, nullptr));
@@ -36,9 +36,9 @@ TEST(MatroskaSplitter, SharesTheTimeOfABlockAmongItsFrames) {
 }
 
 TEST(MatroskaSplitter, NamesItsPins) {
-  const MatroskaFile file{.tracks = TrackEntry(2, 1, "V_MPEG4/ISO/AVC") +
-                                    TrackEntry(3, 2, "A_FLAC") + TrackEntry(5, 2, "A_FLAC"),
-                          .clusters = {{0, Block(3, 0, "a")}}};
+  const MatroskaFile file{
+      .tracks = H264TrackEntry(2) + TrackEntry(3, 2, "A_FLAC") + TrackEntry(5, 2, "A_FLAC"),
+      .clusters = {{0, Block(3, 0, "a")}}};
   auto splitter = zenmo::Make<MatroskaSplitter>(nullptr, nullptr);
   SmallGraph graph(file.Bytes(), splitter, nullptr, 1);
   ASSERT_EQ(splitter->GetPinCount(), 4);

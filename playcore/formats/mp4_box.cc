@@ -42,8 +42,7 @@ std::optional<Mp4Box> FindMp4Box(ISourceStream* stream, Mp4Box parent,
 std::vector<uint8_t> ReadMp4Bytes(ISourceStream* stream, int64_t start, int64_t end) {
   if (start > end || end - start > kLargestTable || FAILED(stream->Seek(start))) return {};
   std::vector<uint8_t> bytes(end - start);
-  const ReadResult result =
-      ReadExact(stream, bytes.data(), static_cast<uint32_t>(bytes.size()));
+  const ReadResult result = ReadExact(stream, bytes.data(), static_cast<uint32_t>(bytes.size()));
   return result == ReadResult::kComplete ? std::move(bytes) : std::vector<uint8_t>();
 }
 

@@ -42,8 +42,7 @@ std::optional<Mp4Tables> Mp4Tables::Read(ISourceStream* stream, const Mp4Box& mo
                    ReadTrackId(stream, *track) != static_cast<uint32_t>(track_id))) {
     track = ReadMp4Box(stream, movie, track->end);
   }
-  const auto tables =
-      track ? FindMp4Box(stream, *track, {"mdia", "minf", "stbl"}) : std::nullopt;
+  const auto tables = track ? FindMp4Box(stream, *track, {"mdia", "minf", "stbl"}) : std::nullopt;
   if (!tables) return std::nullopt;
   Mp4Tables read{ReadSampleEntry(stream, *tables), ReadDelays(stream, *tables, sample_count)};
   return read.sample_entry.empty() ? std::nullopt : std::make_optional(std::move(read));

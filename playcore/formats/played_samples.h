@@ -80,9 +80,9 @@ class SmallGraph {
     CoCreateInstance(CLSID_FilterGraph, nullptr, IFilterGraph::kIid, graph_.ReceiveVoid());
     auto source = playcore::CreateMediaSourceFromStream(
         zenmo::Make<playcore::MemoryStream>(bytes_.data(), bytes_.size()).get());
-    for (IBaseFilter* filter : {static_cast<IBaseFilter*>(source.get()),
-                                static_cast<IBaseFilter*>(splitter_.get()),
-                                static_cast<IBaseFilter*>(keeper_.get())}) {
+    for (IBaseFilter* filter :
+         {static_cast<IBaseFilter*>(source.get()), static_cast<IBaseFilter*>(splitter_.get()),
+          static_cast<IBaseFilter*>(keeper_.get())}) {
       graph_->AddFilter(filter, L"");
     }
     Connect(source->GetPin(0), splitter_->GetPin(0));
@@ -108,9 +108,7 @@ class SmallGraph {
   const MediaType& type() { return keeper_->GetPin(0)->current_type(); }
 
  private:
-  void Connect(IPin* from, IPin* to) {
-    EXPECT_EQ(graph_->ConnectDirect(from, to, nullptr), S_OK);
-  }
+  void Connect(IPin* from, IPin* to) { EXPECT_EQ(graph_->ConnectDirect(from, to, nullptr), S_OK); }
   scoped_refptr<IMediaControl> Control() { return zenmo::Query<IMediaControl>(graph_); }
 
   const std::string bytes_;

@@ -70,35 +70,41 @@ bool QuickTimeContainer::GetTracks(std::vector<scoped_refptr<Track>>& tracks) {
   for (AVStream* source : std::span(demuxer_->streams, demuxer_->nb_streams)) {
     const bool is_video = source->codecpar->codec_tag == MKTAG('a', 'v', 'c', '1');
     const bool is_audio = source->codecpar->codec_type == AVMEDIA_TYPE_AUDIO;
-    const int samples = avformat_index_get_entries_count(source);
-    if ((!is_video && !is_audio) || samples == 0) continue;
-    auto tables = Mp4Tables::Read(stream.get(), movie_, source->id, samples);
+    const int sample_count = avformat_index_get_entries_count(source);
+    if ((!is_video && !is_audio) || sample_count == 0) continue;
+    auto tables = Mp4Tables::Read(stream.get(), movie_, source->id, sample_count);
     if (!tables) continue;
 
     const int32_t stream_number = static_cast<int32_t>(sources_.size()) + 1;
-    sources_.push_back({stream_number, is_video, Mp4Samples(source, std::move(tables->delays))});
+    const Mp4Samples samples(source, std::move(tables->delays));
     if (is_video) {
-      tracks.push_back(MakeVideoTrack(*source, stream_number));
-      continue;
+      scoped_refptr<Track> track = MakeVideoTrack(*source, stream_number);
+      if (track->media_types.empty()) continue;
+      tracks.push_back(std::move(track));
+    } else {
+      scoped_refptr<AudioTrack> track = new AudioTrack(stream_number);
+      if (!DescribeSound(*source->codecpar, samples, tables->sample_entry, track.get())) {
+        return false;
+      }
+      bytes_per_second += track->average_bytes_per_second;
+      tracks.push_back(std::move(track));
     }
-    scoped_refptr<AudioTrack> track = new AudioTrack(stream_number);
-    if (!DescribeSound(*source->codecpar, tables->sample_entry, track.get())) return false;
-    bytes_per_second += track->average_bytes_per_second;
-    tracks.push_back(std::move(track));
+    sources_.push_back({stream_number, is_video, samples});
   }
   bitRate = static_cast<int32_t>(std::min<int64_t>(bytes_per_second * 8, INT32_MAX));
   return !sources_.empty();
 }
 
-bool QuickTimeContainer::DescribeSound(const AVCodecParameters& codec,
+bool QuickTimeContainer::DescribeSound(const AVCodecParameters& codec, const Mp4Samples& samples,
                                        std::span<const uint8_t> sample_entry, AudioTrack* track) {
   track->sample_rate = codec.sample_rate;
   track->channels = codec.ch_layout.nb_channels;
   track->bits_per_sample = codec.bits_per_coded_sample;
   track->block_align = track->bits_per_sample * track->channels / 8;
-  const int64_t bit_rate =
-      codec.bit_rate > 0 ? codec.bit_rate : Scale(SizeOf(stream.get()), 80'000'000, duration);
-  track->average_bytes_per_second = static_cast<int32_t>(std::min<int64_t>(bit_rate, INT32_MAX) / 8);
+  const int64_t bytes_per_second =
+      codec.bit_rate > 0 ? codec.bit_rate / 8 : Scale(SizeOf(stream.get()), 10'000'000, duration);
+  track->average_bytes_per_second =
+      static_cast<int32_t>(std::min<int64_t>(bytes_per_second, INT32_MAX));
 
   const std::span<const uint8_t> extra(codec.extradata, codec.extradata_size);
   uint32_t entry_type;
@@ -110,7 +116,7 @@ bool QuickTimeContainer::DescribeSound(const AVCodecParameters& codec,
       OfferAs(entry_type, sample_entry, track);
       return true;
     case AV_CODEC_ID_MP3:  // any layer
-      if (!DescribeMpegSound(sources_.back().samples, track)) return false;
+      if (!DescribeMpegSound(samples, track)) return false;
       OfferAs(entry_type, sample_entry, track);
       return true;
     case AV_CODEC_ID_AC3:
@@ -165,9 +171,8 @@ scoped_refptr<MediaPacket> QuickTimeContainer::ReadSample(const Source& source) 
   const bool is_there = size >= 0 && SizeOf(stream.get()) - size >= samples.position();
   if (!is_there || FAILED(stream->Seek(samples.position()))) return nullptr;
   const bool is_key = samples.is_key();
-  scoped_refptr<MediaPacket> packet =
-      new MediaPacket(source.stream_number, nullptr, size, samples.start(), samples.stop(), is_key,
-                      is_key, is_key);
+  scoped_refptr<MediaPacket> packet = new MediaPacket(
+      source.stream_number, nullptr, size, samples.start(), samples.stop(), is_key, is_key, is_key);
   const bool complete = size == 0 || ReadExact(stream.get(), packet->data.TakeWritable(), size) ==
                                          ReadResult::kComplete;
   return complete ? packet : nullptr;

@@ -40,8 +40,8 @@ class QuickTimeContainer : public MediaContainer {
   };
 
   // For the decoders that may take it; false when there is none.
-  bool DescribeSound(const AVCodecParameters& codec, std::span<const uint8_t> sample_entry,
-                     AudioTrack* track);
+  bool DescribeSound(const AVCodecParameters& codec, const Mp4Samples& samples,
+                     std::span<const uint8_t> sample_entry, AudioTrack* track);
   bool DescribeMpegSound(const Mp4Samples& samples, AudioTrack* track);
 
   scoped_refptr<MediaPacket> ReadSample(const Source& source);

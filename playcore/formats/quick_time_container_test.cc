@@ -49,7 +49,8 @@ TEST(QuickTimeContainer, DescribesTheSoundForItsDecoder) {
   const struct {
     const char* codec;
     const char* name;  // none: another splitter may know better
-    std::vector<std::pair<DWORD, size_t>> types;  // tags, and sizes of the codec's data
+    // Tags, and sizes of the codec's data.
+    std::vector<std::pair<DWORD, size_t>> types;
   } cases[] = {
       {"aac", "AAC", {{0xFF, 5}, {0x6134706D, kEntry}}},
       {"alac", "ALAC", {{0x6163, 24}}},

@@ -1,22 +1,14 @@
 #include "playcore/formats/surround_pcm.h"
 
+#include <iterator>
+
 namespace playcore {
 namespace {
 
 constexpr int kBytesPerSample = 2;
 
-DWORD SpeakersOf(int channels) {
-  switch (channels) {
-    case 1: return 0x4;
-    case 2: return 0x3;
-    case 3: return 0x7;
-    case 4: return 0x33;
-    case 5: return 0x37;
-    case 6: return 0x3F;
-    case 8: return 0x63F;
-    default: return 0;
-  }
-}
+// The speakers of so many channels.
+constexpr DWORD kSpeakers[] = {0, 0x4, 0x3, 0x7, 0x33, 0x37, 0x3F, 0, 0x63F};
 
 }  // namespace
 
@@ -43,7 +35,7 @@ MediaType ExtensiblePcmType(int channels, int rate) {
   wave->Format.wFormatTag = WAVE_FORMAT_EXTENSIBLE;
   wave->Format.cbSize = sizeof(WAVEFORMATEXTENSIBLE) - sizeof(WAVEFORMATEX);
   wave->wValidBitsPerSample = wave->Format.wBitsPerSample;
-  wave->dwChannelMask = SpeakersOf(channels);
+  if (channels < static_cast<int>(std::size(kSpeakers))) wave->dwChannelMask = kSpeakers[channels];
   wave->SubFormat = KSDATAFORMAT_SUBTYPE_PCM;
   return type;
 }

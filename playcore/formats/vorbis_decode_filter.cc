@@ -136,8 +136,8 @@ void VorbisDecodeFilter::FillBuffer() {
 }
 
 REFERENCE_TIME VorbisDecodeFilter::GatheredTime() {
-  const int64_t frames = gathered_->GetActualDataLength() / (decoder_->channels() * kBytesPerSample);
-  return frames * kUnitsPerSecond / decoder_->rate();
+  const int frame_size = decoder_->channels() * kBytesPerSample;
+  return gathered_->GetActualDataLength() / frame_size * kUnitsPerSecond / decoder_->rate();
 }
 
 HRESULT VorbisDecodeFilter::DeliverGathered() {

@@ -4,15 +4,18 @@
 #include "playcore/formats/matroska_splitter.h"
 #include "playcore/formats/played_samples.h"
 #include "playcore/formats/vorbis_format.h"
+#include "playcore/formats/wandering_tone.h"
 #include "tests/support/media.h"
 
 namespace playcore {
 namespace {
 
 std::string MakeSong(const std::string& channels) {
-  return test::ReadFile(test::MakeMedia(
-      "song.mkv", "-f lavfi -i sine=440:r=44100:d=1 -c:a libvorbis -cues_to_front 1 "
-                  "-default_mode infer -ac " + channels));
+  return test::ReadFile(
+      test::MakeMedia("song.mkv",
+                      "-f lavfi -i sine=440:r=44100:d=1 -c:a libvorbis -cues_to_front 1 "
+                      "-default_mode infer -ac " +
+                          channels));
 }
 
 TEST(VorbisDecodeFilter, DeliversAllOfTheSound) {
@@ -38,6 +41,18 @@ TEST(VorbisDecodeFilter, DeliversAllOfTheSound) {
   ASSERT_FALSE(rest.empty());
   EXPECT_GE(rest.front().start, 0);
   EXPECT_LT(rest.front().start, 300'000);
+}
+
+TEST(VorbisDecodeFilter, PutsEachChannelWhereItsSpeakerIs) {
+  for (const test::Layout& layout : {test::kFront, test::kFive, test::kSix, test::kEight}) {
+    SCOPED_TRACE(layout.name);
+    test::SmallGraph graph(
+        test::MakeWanderingTone("song.mkv", layout,
+                                "libvorbis -cues_to_front 1 -default_mode infer"),
+        zenmo::Make<MatroskaSplitter>(nullptr, nullptr),
+        zenmo::Make<VorbisDecodeFilter>(nullptr, nullptr));
+    test::ExpectWanderingTone(&graph, layout);
+  }
 }
 
 MediaType TypeOf(const GUID& major, const GUID& subtype, const GUID& format_type,

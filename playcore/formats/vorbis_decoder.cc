@@ -7,20 +7,17 @@ namespace {
 
 constexpr long kHighestRate = 768'000;
 
-// Vorbis has the centre between left and right, and the bass at the end.
-const uint8_t* ChannelOrder(int channels) {
-  static constexpr uint8_t kThree[] = {0, 2, 1};
-  static constexpr uint8_t kFive[] = {0, 2, 1, 3, 4};
-  static constexpr uint8_t kSix[] = {0, 2, 1, 5, 3, 4};
-  static constexpr uint8_t kEight[] = {0, 2, 1, 7, 5, 6, 3, 4};
-  switch (channels) {
-    case 3: return kThree;
-    case 5: return kFive;
-    case 6: return kSix;
-    case 8: return kEight;
-    default: return nullptr;
-  }
-}
+// Where the speakers' channels stand in a stream with so many of them: the centre
+// between left and right, and the bass at the end.
+constexpr uint8_t kOrders[][8] = {{},
+                                  {0},
+                                  {0, 1},
+                                  {0, 2, 1},
+                                  {0, 1, 2, 3},
+                                  {0, 2, 1, 3, 4},
+                                  {0, 2, 1, 5, 3, 4},
+                                  {0, 1, 2, 3, 4, 5, 6},
+                                  {0, 2, 1, 7, 5, 6, 3, 4}};
 
 int16_t ToInteger(float sample) {
   return static_cast<int16_t>(std::max(-32768.f, std::min(32767.f, sample * 32767)));
@@ -49,8 +46,7 @@ bool VorbisDecoder::Decode(std::span<const uint8_t> data) {
   packet.b_o_s = packets_ == 0;
   packet.packetno = packets_++;
   if (!has_headers()) return AddHeader(&packet);
-  return vorbis_synthesis(&block_, &packet) == 0 &&
-         vorbis_synthesis_blockin(&state_, &block_) == 0;
+  return vorbis_synthesis(&block_, &packet) == 0 && vorbis_synthesis_blockin(&state_, &block_) == 0;
 }
 
 bool VorbisDecoder::AddHeader(ogg_packet* packet) {
@@ -75,7 +71,8 @@ int VorbisDecoder::available() {
 int VorbisDecoder::Read(int16_t* out, int frames) {
   float** sound = nullptr;
   frames = std::min(frames, vorbis_synthesis_pcmout(&state_, &sound));
-  const uint8_t* order = ChannelOrder(channels());
+  const bool has_order = channels() < static_cast<int>(std::size(kOrders));
+  const uint8_t* order = has_order ? kOrders[channels()] : nullptr;
   for (int frame = 0; frame < frames; ++frame) {
     for (int i = 0; i < channels(); ++i) *out++ = ToInteger(sound[order ? order[i] : i][frame]);
   }
