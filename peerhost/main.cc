@@ -1,5 +1,7 @@
 // The transfer service: one for each user, started by the player's host and ended
 // when a host leaves.
+#include <signal.h>
+
 #include "peerhost/exit_signals.h"
 #include "peerhost/include/service_names.h"
 #include "peerhost/log_filter.h"
@@ -26,6 +28,7 @@ void RunService() {
 
 // 0 in any case, also when another service is running.
 int main() {
+  signal(SIGPIPE, SIG_IGN);  // whoever reads the log may go
   const ExitSignals signals(&PostExitTask);
   SingleInstanceGuard guard(transfer::kTransferMutex, transfer::kMainFormMutex,
                             transfer::kDestroyMutex);
