@@ -31,13 +31,15 @@ class NamedPipeServer {
   void StopListening();
 
  private:
-  bool Lock();
-
   const base::FilePath path_;
   const base::FilePath lock_path_;
   base::ScopedFD lock_;
   base::ScopedFD socket_;
 };
 
-// The other end. No descriptor while nobody waits under the name; errno tells why.
+// The other end. No descriptor while nobody waits under the name, or when another
+// client was faster; errno tells why.
 base::ScopedFD ConnectNamedPipe(std::wstring_view name);
+
+// Tidies up behind servers that ended without doing so.
+void RemoveAbandonedNamedPipes();

@@ -28,6 +28,7 @@ TEST(NamedPipe, ConnectsOneClientAndFreesItsName) {
     EXPECT_EQ(errno, EAGAIN);
     base::ScopedFD client = ConnectNamedPipe(L"pipe");
     ASSERT_TRUE(client.is_valid());
+    EXPECT_FALSE(ConnectNamedPipe(L"pipe").is_valid()) << "there is room for one";
     base::ScopedFD accepted = server.Accept();
     server.StopListening();
     EXPECT_EQ(write(client.get(), "hello", 5), 5);
@@ -48,6 +49,17 @@ TEST(NamedPipe, TakesTheNameOfAProcessThatDied) {
   NamedPipeServer server(L"stale");
   EXPECT_TRUE(server.is_valid());
   EXPECT_TRUE(ConnectNamedPipe(L"stale").is_valid());
+}
+
+TEST(NamedPipe, TidiesUpBehindProcessesThatDied) {
+  std::ofstream(RuntimeFolder().Append(L"stale").AsUTF8()) << "left behind";
+  std::ofstream(RuntimeFolder().Append(L"stale.lock").AsUTF8());
+  NamedPipeServer server(L"served");
+  RemoveAbandonedNamedPipes();
+  EXPECT_FALSE(base::PathExists(RuntimeFolder().Append(L"stale")));
+  EXPECT_FALSE(base::PathExists(RuntimeFolder().Append(L"stale.lock")));
+  EXPECT_TRUE(ConnectNamedPipe(L"served").is_valid());
+  EXPECT_FALSE(NamedPipeServer(L"served").is_valid());
 }
 
 TEST(NamedPipe, RefusesNamesThatAreNone) {
