@@ -13,7 +13,15 @@ constexpr base::TimeDelta kBetweenTries = base::TimeDelta::FromMilliseconds(50);
 
 TransferListener::TransferListener(std::function<bool(const std::string&)> create_session)
     : create_session_(std::move(create_session)) {
+  RemoveAbandonedNamedPipes();
+  Publish();
   Open();
+}
+
+void TransferListener::Publish() {
+  publish_again_.Stop();
+  if (share_data_.Publish()) return;
+  publish_again_.Start(FROM_HERE, kBetweenTries, [this] { Publish(); });
 }
 
 void TransferListener::Open() {

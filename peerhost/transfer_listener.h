@@ -24,12 +24,14 @@ class TransferListener final : public IPC::Listener {
   void Open();
 
  private:
+  void Publish();
   void OnMessageReceived(const IPC::Message& message) override;
   void OnChannelError() override;
   void OnConnect();
 
   const std::function<bool(const std::string&)> create_session_;
-  const ShareData share_data_;
+  ShareData share_data_;
+  base::Timer publish_again_;
   std::optional<IPC::ChannelWin> channel_;
   base::Timer reopen_;
   int sessions_ = 0;

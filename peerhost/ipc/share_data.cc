@@ -19,10 +19,10 @@ base::FilePath SharedFile() {
 
 }  // namespace
 
-ShareData::ShareData() {
+bool ShareData::Publish() {
   std::string bytes(kSize, '\0');
   zenmo::WriteLittleEndian<int32_t>(reinterpret_cast<uint8_t*>(bytes.data()), getpid());
-  base::ReplaceFile(SharedFile(), bytes);
+  return base::ReplaceFile(SharedFile(), bytes);
 }
 
 ShareData::~ShareData() { base::DeleteFile(SharedFile()); }

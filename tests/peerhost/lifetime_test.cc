@@ -1,6 +1,7 @@
 // How the service starts, stays reachable and ends.
 #include <gmock/gmock.h>
 #include <signal.h>
+#include <unistd.h>
 
 #include "common/little_endian.h"
 #include "peerhost/include/service_names.h"
@@ -13,11 +14,15 @@ namespace {
 
 using testing::EndsWith;
 
-// The names that the service leaves in the runtime folder.
-std::vector<std::string> LeftNames() {
+base::FilePath RuntimeFolder() {
   base::FilePath folder;
   base::PathService::Get(base::DIR_RUNTIME, &folder);
-  base::FileEnumerator files(folder, false, base::FileEnumerator::FILES);
+  return folder;
+}
+
+// The names that the service leaves in the runtime folder.
+std::vector<std::string> LeftNames() {
+  base::FileEnumerator files(RuntimeFolder(), false, base::FileEnumerator::FILES);
   std::vector<std::string> names;
   for (base::FilePath file; !(file = files.Next()).empty();) {
     const std::string name = file.BaseName().AsUTF8();
@@ -72,6 +77,8 @@ TEST(Service, FollowsOneThatCrashed) {
   }  // killed
   ServiceProcess service;
   EXPECT_TRUE(service.OpenSession());
+  EXPECT_EQ(service.WaitForExitCode(), 0);
+  EXPECT_THAT(LeftNames(), testing::IsEmpty()) << "of the first one";
 }
 
 TEST(Service, StaysReachableForTheNextHost) {
@@ -83,10 +90,21 @@ TEST(Service, StaysReachableForTheNextHost) {
   EXPECT_FALSE(first->is_closed());
 }
 
+TEST(Service, IsFoundOnceItCanTellItsProcessId) {
+  const base::FilePath share_data = RuntimeFolder().Append(L"PeerHostShareData");
+  base::DeleteFile(share_data);  // of an earlier test
+  base::CreateDirectory(share_data);
+  ServiceProcess service;
+  while (!HostChannel::Connect(ListenChannelName(service.id()))) usleep(1000);
+  EXPECT_EQ(ShareData::GetServicePid(), 0);
+  base::DeleteFile(share_data, true);
+  EXPECT_TRUE(service.OpenSession());
+}
+
 TEST(Service, DoesNotRunWithoutACore) {
-  for (const char* factory : {"CreateIParamsInit", "CreateNetworkInstance",
-                              "CreateKeyManagerInstance", "CreateP2PInstance",
-                              "CreateUploaderInstance"}) {
+  for (const char* factory :
+       {"CreateIParamsInit", "CreateNetworkInstance", "CreateKeyManagerInstance",
+        "CreateP2PInstance", "CreateUploaderInstance"}) {
     SCOPED_TRACE(factory);
     ServiceProcess service(std::string(R"({"results":{")") + factory + R"(":-2147467259}})");
     EXPECT_EQ(service.WaitForExitCode(), 0);
