@@ -51,7 +51,7 @@ TEST_F(FilterLibraryTest, UnloadsALibraryAfterItsFilter) {
     EXPECT_EQ(clsid, kIdle);
     // The faces of the filter and of what it is a part of are one object.
     auto identity = zenmo::Query<IUnknown>(filter);
-    EXPECT_EQ(zenmo::Query<IUnknown>(zenmo::Query<IMediaFilter>(identity)), identity);
+    EXPECT_EQ(zenmo::Query<IUnknown>(zenmo::Query<IBaseFilter>(identity)), identity);
     identity = nullptr;
     filter = nullptr;
     EXPECT_TRUE(IsLoaded());  // the release has come out of its code

@@ -187,7 +187,10 @@ TEST(Encoder, WritesOnlyWaveFilesWithoutTheCodecLibrary) {
   std::filesystem::create_directory(folder);
   std::filesystem::copy(base::OwnModuleFolder().Append(L"playcore.so").AsUTF8(), folder,
                         std::filesystem::copy_options::overwrite_existing);
-  const base::ScopedNativeLibrary alone(base::FilePath::FromUTF8(folder + "/playcore.so"));
+  // It stays loaded, as in a host.
+  static const auto* const library =
+      new base::ScopedNativeLibrary(base::FilePath::FromUTF8(folder + "/playcore.so"));
+  const base::ScopedNativeLibrary& alone = *library;
   ASSERT_TRUE(alone.is_valid());
   const std::string path = WriteFile("precious", "an older recording");
   for (int format : {kMp3File, kFlacFile, kM4aFile}) {

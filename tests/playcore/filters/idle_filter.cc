@@ -2,8 +2,9 @@
 // nothing. After the second one has been made the library wants to stay.
 #include <atomic>
 
+#include "common/unknown.h"
 #include "platform/base/native_library.h"
-#include "platform/graph/base_filter.h"
+#include "platform/graph/interfaces.h"
 #include "platform/win32/com.h"
 
 namespace {
@@ -15,17 +16,26 @@ std::atomic<int> alive{0};
 bool stays = false;
 void* received_settings = nullptr;
 
-class IdleFilter : public base_classes_port::BaseFilter {
+class IdleFilter : public zenmo::Implements<IBaseFilter> {
  public:
-  explicit IdleFilter(IUnknown* outer) : BaseFilter("idle", outer, &lock_, kIdle, nullptr) {
-    ++alive;
-  }
+  explicit IdleFilter(IUnknown* outer) : ImplementsOn(outer) { ++alive; }
   ~IdleFilter() override { --alive; }
-  int GetPinCount() override { return 0; }
-  base_classes_port::BasePin* GetPin(int) override { return nullptr; }
 
- private:
-  base::Lock lock_;
+  HRESULT GetClassID(CLSID* out) override {
+    *out = kIdle;
+    return S_OK;
+  }
+  HRESULT Stop() override { return E_NOTIMPL; }
+  HRESULT Pause() override { return E_NOTIMPL; }
+  HRESULT Run(REFERENCE_TIME) override { return E_NOTIMPL; }
+  HRESULT GetState(FilterState*) override { return E_NOTIMPL; }
+  HRESULT SetSyncSource(IReferenceClock*) override { return E_NOTIMPL; }
+  HRESULT GetSyncSource(IReferenceClock**) override { return E_NOTIMPL; }
+  HRESULT EnumPins(IEnumPins**) override { return E_NOTIMPL; }
+  HRESULT FindPin(const std::wstring&, IPin**) override { return E_NOTIMPL; }
+  HRESULT QueryFilterInfo(FilterInfo*) override { return E_NOTIMPL; }
+  HRESULT JoinFilterGraph(IFilterGraph*, const wchar_t*) override { return E_NOTIMPL; }
+  HRESULT QueryVendorInfo(std::wstring*) override { return E_NOTIMPL; }
 };
 
 class Factory : public zenmo::Implements<IClassFactory> {
