@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <cstring>
 #include <memory>
 #include <string>
+#include <thread>
 
 #include "common/unknown.h"
 #include "platform/graph/mem_allocator.h"
@@ -197,6 +199,28 @@ TEST_F(ASPManagerTest, EqualizerBeginsFlatEachTime) {
   EXPECT_EQ(Process(in), in);
   manager_->SetEqualizerEnabled(true);
   EXPECT_EQ(Process(in), flat);
+}
+
+TEST_F(ASPManagerTest, BearsEveryChangeWhileSoundPasses) {
+  const Samples in(2 * 500, 5000);
+  std::atomic<bool> stop{false};
+  std::thread streaming([&] {
+    while (!stop) Process(in);
+  });
+  for (int i = 0; i < 500; ++i) {
+    const bool on = i % 2 == 0;
+    manager_->SetEqualizerEnabled(on);
+    manager_->SetEqualizerBand(i % 31, 12);
+    manager_->SetSpectrumEnabled(on);
+    manager_->SetExternalDSP(on ? zenmo::Make<Doubler>(&log_).get() : nullptr);
+    manager_->SetRecordSink(std::make_shared<Tap>(&log_));
+    manager_->OnVolumeChanged(on ? 200 : 100);
+    manager_->OnPosition(i);
+    if (i % 10 == 0) manager_->Flush(filter_);
+  }
+  stop = true;
+  streaming.join();
+  EXPECT_EQ(Process(in), in);
 }
 
 TEST(GetASPManager, IsOneForAllPlayersWhileThereIsOne) {
