@@ -74,6 +74,28 @@ TEST(CodecFormats, SoundAsFfmpegHasThem) {
   }
 }
 
+// The player core's own splitters take these files, and have no decoder for them.
+TEST(CodecFormats, IncludeTheSoundOfOtherSplitters) {
+  const struct {
+    const char* file;
+    const char* arguments;
+  } files[] = {
+      {"alaw.wav", "-c:a pcm_alaw"},
+      {"mulaw.wav", "-c:a pcm_mulaw"},
+      {"ms.wav", "-c:a adpcm_ms"},
+      {"ima.wav", "-c:a adpcm_ima_wav"},
+      {"gsm.wav", "-c:a libgsm_ms -ar 8000 -ac 1"},
+      {"flac.mkv", "-c:a flac -sample_fmt s16 -cues_to_front 1 -default_mode infer"},
+  };
+  for (const auto& file : files) {
+    SCOPED_TRACE(file.file);
+    const std::string path = MakeMedia(file.file, kNoise + std::string(file.arguments));
+    const std::optional<Sound> sound = Decode(path);
+    ASSERT_TRUE(sound);
+    EXPECT_TRUE(sound->pcm == DecodeByFfmpeg(path, "s16le"));
+  }
+}
+
 TEST(CodecFormats, PlayToTheirEndFromWhereASeekGoes) {
   Sink sink;
   auto player = CreatePlayer(&sink);
