@@ -6,13 +6,6 @@
 #include "platform/base/location.h"
 #include "playcore/common/structured_exception.h"
 
-#ifdef __SANITIZE_THREAD__
-// Leaving a signal handler by an exception is what these threads are for.
-extern "C" __attribute__((visibility("default"))) const char* __tsan_default_options() {
-  return "report_signal_unsafe=0";
-}
-#endif
-
 namespace playcore {
 namespace {
 

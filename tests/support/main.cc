@@ -9,6 +9,14 @@
 #include <filesystem>
 #include <string>
 
+#ifdef __SANITIZE_THREAD__
+// The player's threads leave signal handlers by an exception: that is how they
+// survive a processor fault.
+extern "C" __attribute__((visibility("default"))) const char* __tsan_default_options() {
+  return "report_signal_unsafe=0";
+}
+#endif
+
 int main(int argc, char** argv) {
   testing::InitGoogleMock(&argc, argv);
 
