@@ -89,19 +89,13 @@ IoContext ReadFrom(Stream* stream) {
     if (result < 0 && (stream->IsEOF(&at_end) < 0 || !at_end)) return AVERROR(EIO);
     return AVERROR_EOF;
   };
-  auto seek = [](void* opaque, int64_t offset, int whence) -> int64_t {
+  // libavformat knows where it is, and asks for no other seeks.
+  auto seek = [](void* opaque, int64_t position, int whence) -> int64_t {
     auto* stream = static_cast<Stream*>(opaque);
-    int64_t base = 0;
-    switch (whence & ~AVSEEK_FORCE) {
-      case AVSEEK_SIZE: return stream->GetSize(&base) < 0 ? AVERROR(ENOSYS) : base;
-      case SEEK_SET: break;
-      case SEEK_CUR: if (stream->GetPosition(&base) < 0) return AVERROR(EIO); break;
-      case SEEK_END: if (stream->GetSize(&base) < 0) return AVERROR(EIO); break;
-      default: return AVERROR(EINVAL);
-    }
-    int64_t target = 0;
-    if (__builtin_add_overflow(base, offset, &target) || target < 0) return AVERROR(EINVAL);
-    return stream->Seek(target) < 0 ? AVERROR(EIO) : target;
+    int64_t size = 0;
+    if (whence & AVSEEK_SIZE) return stream->GetSize(&size) < 0 ? AVERROR(ENOSYS) : size;
+    if ((whence & ~AVSEEK_FORCE) != SEEK_SET || position < 0) return AVERROR(EINVAL);
+    return stream->Seek(position) < 0 ? AVERROR(EIO) : position;
   };
   auto* buffer = static_cast<uint8_t*>(av_malloc(kIoBufferSize));
   return IoContext(avio_alloc_context(buffer, kIoBufferSize, 0, stream, read, nullptr, seek));
