@@ -76,7 +76,9 @@ bool MatroskaContainer::GetTracks(std::vector<scoped_refptr<Track>>& tracks) {
     scoped_refptr<Track> track = MakeMatroskaTrack(entry);
     if (entry.id != kTrackEntry || !track || !track->enabled) continue;
     const std::string codec = entry.Child(kCodecId).Text();
-    if (track->GetKind() == Track::kAudio && codec != "A_VORBIS" && codec != "A_FLAC") return false;
+    const bool is_sound = track->GetKind() == Track::kAudio;
+    if (is_sound && codec != "A_VORBIS" && codec != "A_FLAC") return false;
+    if (entry.Child(kContentEncodings).id != 0) return false;  // packed once more
     track->BuildMediaType();
     if (track->media_types.empty()) return false;
     played_.insert(track->stream_number);

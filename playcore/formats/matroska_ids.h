@@ -20,6 +20,7 @@ enum Id : uint32_t {
   kDefaultDuration = 0x23E383,
   kCodecId = 0x86,
   kCodecPrivate = 0x63A2,
+  kContentEncodings = 0x6D80,
   kVideo = 0xE0,
   kPixelWidth = 0xB0,
   kPixelHeight = 0xBA,

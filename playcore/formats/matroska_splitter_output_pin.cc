@@ -13,23 +13,21 @@ HRESULT MatroskaSplitterOutputPin::DeliverNewSegment(REFERENCE_TIME start, REFER
 }
 
 HRESULT MatroskaSplitterOutputPin::DeliverPacket(MediaPacket* packet, CancellationFlag* flag) {
-  const HRESULT result = packet->time_stamp_valid ? DeliverHeld(packet->start, flag) : S_OK;
+  if (packet->time_stamp_valid) DeliverHeld(packet->start, flag);
   held_.push_back(packet);
-  return result;
+  return S_OK;
 }
 
-HRESULT MatroskaSplitterOutputPin::DeliverHeld(REFERENCE_TIME end, CancellationFlag* flag) {
-  if (held_.empty()) return S_OK;
+void MatroskaSplitterOutputPin::DeliverHeld(REFERENCE_TIME end, CancellationFlag* flag) {
+  if (held_.empty()) return;
   REFERENCE_TIME time = held_.front()->start;
   const int64_t count = static_cast<int64_t>(held_.size());
   const REFERENCE_TIME share = end > time ? (end - time) / count : 1;
   for (const auto& packet : std::exchange(held_, {})) {
     packet->start = time;
     packet->stop = time += share;
-    const HRESULT result = BaseSplitterOutputPin::DeliverPacket(packet.get(), flag);
-    if (FAILED(result)) return result;
+    BaseSplitterOutputPin::DeliverPacket(packet.get(), flag);
   }
-  return S_OK;
 }
 
 HRESULT MatroskaSplitterOutputPin::DeliverEndOfStream() {

@@ -6,7 +6,8 @@
 namespace playcore {
 
 // Holds a block's frames back until the next block tells when they end, and gives
-// each its share of the time between.
+// each its share of the time between. Whatever becomes of a frame, the next ones
+// follow.
 class MatroskaSplitterOutputPin : public BaseSplitterOutputPin {
  public:
   using BaseSplitterOutputPin::BaseSplitterOutputPin;
@@ -20,7 +21,7 @@ class MatroskaSplitterOutputPin : public BaseSplitterOutputPin {
   void OnBeginFlushOnThread() override { held_.clear(); }
 
  private:
-  HRESULT DeliverHeld(REFERENCE_TIME end, CancellationFlag* flag);
+  void DeliverHeld(REFERENCE_TIME end, CancellationFlag* flag);
 
   // The first one has a time, the others belong to its block.
   PacketList held_;
