@@ -12,7 +12,8 @@ namespace {
 
 uint32_t Resolve(AsyncDns* dns, const std::string& host, bool use_cache) {
   auto answer = std::make_shared<std::promise<uint32_t>>();
-  EXPECT_TRUE(dns->Resolve(host, [answer](uint32_t ip) { answer->set_value(ip); }, use_cache));
+  EXPECT_TRUE(dns->Resolve(
+      host, [answer](uint32_t ip) { answer->set_value(ip); }, use_cache));
   return answer->get_future().get();
 }
 
@@ -49,7 +50,8 @@ TEST(AsyncDns, GoesWithoutWaitingForTheSystem) {
       may_end->get_future().wait();
       return 7u;
     });
-    dns.Resolve("slow", [=](uint32_t) { *called = true; }, true);
+    dns.Resolve(
+        "slow", [=](uint32_t) { *called = true; }, true);
     under_way->get_future().wait();
     dns.Prefetch("slow");
     EXPECT_TRUE(dns.IsLookingUp("slow"));

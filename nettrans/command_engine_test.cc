@@ -137,8 +137,7 @@ TEST_F(CommandEngineTest, GoesOnAtOnceWhenANameHasNoAddress) {
   package->data = kPayload;
   package->async = true;  // sent once: it must not go before it was
   package->plan.Append({0, kByHttp | 1, 60'000, "no.such.host", "", 80});
-  package->plan.Append(
-      {0, uint32_t{kByUdp} | kWithCrc32, 60'000, "127.0.0.1", "", server.port()});
+  package->plan.Append({0, uint32_t{kByUdp} | kWithCrc32, 60'000, "127.0.0.1", "", server.port()});
   ASSERT_TRUE(engine_.Enqueue(package));
   EXPECT_EQ(server.WaitForRequests(1)[0].payload, kPayload);
 }

@@ -27,8 +27,7 @@ CommandAttempt UdpAttempt(const ServerEntry& server, uint32_t send_type) {
 }
 
 CommandAttempt HttpAttempt(const ServerEntry& server, uint32_t send_type) {
-  return {server.group, send_type, kHttpAttemptMs, server.host, server.headerHost,
-          server.httpPort};
+  return {server.group, send_type, kHttpAttemptMs, server.host, server.headerHost, server.httpPort};
 }
 
 }  // namespace

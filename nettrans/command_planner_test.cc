@@ -16,8 +16,8 @@ using testing::ElementsAre;
 std::vector<std::string> Plan(const CommandPlanner& planner, int32_t command_id, int32_t length) {
   std::vector<std::string> plan;
   for (const CommandAttempt& a : planner.BuildAttemptPlan(0, command_id, length)) {
-    plan.push_back(base::StringPrintf("%s:%d/%x/%d", a.host.c_str(), a.port, a.sendType,
-                                      a.timeoutMs));
+    plan.push_back(
+        base::StringPrintf("%s:%d/%x/%d", a.host.c_str(), a.port, a.sendType, a.timeoutMs));
   }
   return plan;
 }
@@ -85,9 +85,9 @@ TEST(TransmissionType, SuitsTheCommandAndItsLength) {
     int32_t length;
     int32_t type;
   } cases[] = {
-      {3, 1400, 3},         {3, 1401, 4},         {11, 100, 2},       {46, 1401, 4},
-      {13, 100, 4},         {122, 30720, 4},      {122, 30721, 0},    {96, 10, 4},
-      {0x70000002, 10, 2},  {0x71000001, 1500, 1}, {0x70000004, 10, 4},
+      {3, 1400, 3},        {3, 1401, 4},          {11, 100, 2},        {46, 1401, 4},
+      {13, 100, 4},        {122, 30720, 4},       {122, 30721, 0},     {96, 10, 4},
+      {0x70000002, 10, 2}, {0x71000001, 1500, 1}, {0x70000004, 10, 4},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.command << ", " << c.length);

@@ -21,8 +21,8 @@ bool CommandPoster::Post(uint32_t type_or_command, zenmo::SocketAddress address,
                          bool force_udp) {
   const uint64_t serial = serials_->Next();
   if (!GoesByUdp(type_or_command, force_udp)) return false;
-  const int32_t type = TransmissionTypeOf(static_cast<int32_t>(type_or_command),
-                                          static_cast<int32_t>(data.size()));
+  const int32_t type =
+      TransmissionTypeOf(static_cast<int32_t>(type_or_command), static_cast<int32_t>(data.size()));
   return udp_->Send(static_cast<uint8_t>(type), address, serial, data);
 }
 

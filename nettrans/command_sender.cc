@@ -40,8 +40,8 @@ NetworkError CommandSender::SendCommand(int32_t filter_id, int32_t command_id, u
 NetworkError CommandSender::SendCommandWithSerial(int32_t filter_id, int32_t command_id, Bytes data,
                                                   uint64_t serial, int32_t timeout_ms,
                                                   int32_t attempt_index) {
-  const std::vector<CommandAttempt> plan = planner_->BuildAttemptPlan(
-      filter_id, command_id, static_cast<int32_t>(data.size()));
+  const std::vector<CommandAttempt> plan =
+      planner_->BuildAttemptPlan(filter_id, command_id, static_cast<int32_t>(data.size()));
   return SendOnce(
       NewPackage(filter_id, command_id, data, serial, timeout_ms),
       plan.empty() ? nullptr : &plan[static_cast<uint32_t>(attempt_index) % plan.size()]);
@@ -74,9 +74,8 @@ std::shared_ptr<CommandPackage> CommandSender::NewPackage(int32_t filter_id, int
 }
 
 void CommandSender::PlanAllAttempts(CommandPackage* package) const {
-  for (CommandAttempt& attempt :
-       planner_->BuildAttemptPlan(package->filterID, package->commandID,
-                                 static_cast<int32_t>(package->data.size()))) {
+  for (CommandAttempt& attempt : planner_->BuildAttemptPlan(
+           package->filterID, package->commandID, static_cast<int32_t>(package->data.size()))) {
     package->plan.Append(std::move(attempt));
   }
 }

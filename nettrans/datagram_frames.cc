@@ -114,8 +114,7 @@ bool DecodeFrame(RecvPackage* message) {
   }
 }
 
-std::vector<uint8_t> BuildFragment(const FragmentHeader& header,
-                                   std::span<const uint8_t> payload) {
+std::vector<uint8_t> BuildFragment(const FragmentHeader& header, std::span<const uint8_t> payload) {
   std::vector<uint8_t> frame = Frame(kFragment, FragmentHeader::kSize, payload);
   frame[kFlags] = header.flags;
   WritePeer(frame.data(), header.peer);

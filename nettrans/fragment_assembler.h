@@ -16,8 +16,7 @@ class FragmentAssembler {
  public:
   static constexpr size_t kMostMessages = 512;
 
-  explicit FragmentAssembler(
-      base::TimeDelta longest_wait = base::TimeDelta::FromSeconds(30))
+  explicit FragmentAssembler(base::TimeDelta longest_wait = base::TimeDelta::FromSeconds(30))
       : longest_wait_(longest_wait) {}
 
   // The whole message with its last fragment, which gives sender and relay.

@@ -31,8 +31,7 @@ bool ParseHttpUrl(std::string_view url, std::string* host, uint16_t* http_port,
 
   const size_t colon = url.find(':');
   unsigned port = 80;
-  if (colon != url.npos &&
-      (!base::StringToUint(url.substr(colon + 1), &port) || port > 65535)) {
+  if (colon != url.npos && (!base::StringToUint(url.substr(colon + 1), &port) || port > 65535)) {
     return false;
   }
   if (url.empty() || colon == 0) return false;

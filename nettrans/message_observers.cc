@@ -66,8 +66,7 @@ bool MessageObservers::NotifyCommandIDReply(int32_t word, const RecvPackage& mes
   observers.insert(observers.end(), own.begin(), own.end());
   for (const auto& [fn, context] : observers) {
     try {
-      fn(context, word, message.serial, zenmo::NetworkError::kOk, message.data(),
-         message.length());
+      fn(context, word, message.serial, zenmo::NetworkError::kOk, message.data(), message.length());
     } catch (...) {
       LOG(ERROR) << "A reply observer threw";
     }

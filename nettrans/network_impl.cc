@@ -39,9 +39,8 @@ ProxySettings ToSettings(const TProxy& proxy, uint32_t ip) {
 }  // namespace
 
 NetworkImpl::NetworkImpl(int32_t client_version)
-    : client_version_(client_version), udp_([this](RecvPackage message) {
-        OnReceive(std::move(message));
-      }) {
+    : client_version_(client_version),
+      udp_([this](RecvPackage message) { OnReceive(std::move(message)); }) {
   config_.flashRequest = kFlashRequest;
   config_.flashResponse = DefaultFlashResponse();
   config_.FirstSeafileTimeoutMs = 2000;
@@ -89,8 +88,8 @@ void NetworkImpl::OpenLogs(const base::FilePath& work_folder) {
 
 void NetworkImpl::Log(const char* event) {
   if (!communicate_log_) return;
-  communicate_log_->WriteLine(
-      event, "|time:" + std::to_string(communicate_log_->age().InMilliseconds()));
+  communicate_log_->WriteLine(event,
+                              "|time:" + std::to_string(communicate_log_->age().InMilliseconds()));
 }
 
 TProxy NetworkImpl::GetProxy() const {

@@ -32,8 +32,8 @@ class NetworkInstance : public zenmo::Implements<AbsentOperations> {
   NetworkError SendCommandAndWait(int32_t filter_id, int32_t command_id, const void* data,
                                   int32_t length, void* reply, int32_t* reply_length,
                                   int32_t timeout_ms) override;
-  NetworkError SendCommand(int32_t filter_id, int32_t command_id, uint64_t serial,
-                           const void* data, int32_t length, int32_t timeout_ms,
+  NetworkError SendCommand(int32_t filter_id, int32_t command_id, uint64_t serial, const void* data,
+                           int32_t length, int32_t timeout_ms,
                            CommandCompletion completion) override;
   NetworkError SendCommandWithSerial(int32_t filter_id, int32_t command_id, const void* data,
                                      int32_t length, uint64_t serial, int32_t timeout_ms,
@@ -47,9 +47,8 @@ class NetworkInstance : public zenmo::Implements<AbsentOperations> {
                                  int32_t length, uint32_t* ip, int32_t* port) override;
   void AddReplyObserver(int32_t command_id, ReplyObserverFn fn, void* context) override;
   void RemoveReplyObserver(int32_t command_id, ReplyObserverFn fn, void* context) override;
-  bool Post(uint32_t type_or_command, uint32_t ip, uint16_t port, uint64_t serial,
-            const void* data, int32_t length, int32_t ignored, const TProxy* proxy,
-            bool force_udp) override;
+  bool Post(uint32_t type_or_command, uint32_t ip, uint16_t port, uint64_t serial, const void* data,
+            int32_t length, int32_t ignored, const TProxy* proxy, bool force_udp) override;
   bool PostToServer(int32_t filter_id, int32_t command_id, const void* data, int32_t length,
                     int32_t index, int32_t preferred_transport, int32_t* used_transport) override;
   bool PostToServerAuto(int32_t filter_id, int32_t command_id, const void* data, int32_t length,

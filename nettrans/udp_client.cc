@@ -27,9 +27,9 @@ bool UdpClient::Start(uint16_t port) {
     socket_ = socket;
   }
   thread_.task_runner()->PostTask(FROM_HERE, [this, socket] {
-    base::MessageLoop::current()->WatchFileDescriptor(
-        socket->descriptor(), base::MessageLoop::WATCH_READ,
-        [this, socket](int) { OnReadable(*socket); });
+    base::MessageLoop::current()->WatchFileDescriptor(socket->descriptor(),
+                                                      base::MessageLoop::WATCH_READ,
+                                                      [this, socket](int) { OnReadable(*socket); });
   });
   return true;
 }

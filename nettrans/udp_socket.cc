@@ -73,9 +73,9 @@ bool UdpSocket::ReceiveFrom(std::span<uint8_t> buffer, zenmo::SocketAddress* fro
                             std::span<const uint8_t>* data) const {
   sockaddr_in address{};
   socklen_t address_size = sizeof(address);
-  const ssize_t size = recvfrom(socket_.get(), buffer.data(), buffer.size(),
-                                MSG_DONTWAIT | MSG_TRUNC,
-                                reinterpret_cast<sockaddr*>(&address), &address_size);
+  const ssize_t size =
+      recvfrom(socket_.get(), buffer.data(), buffer.size(), MSG_DONTWAIT | MSG_TRUNC,
+               reinterpret_cast<sockaddr*>(&address), &address_size);
   if (size < 0) return false;
   *from = {address.sin_addr.s_addr, ntohs(address.sin_port)};
   *data = {};

@@ -27,7 +27,7 @@ struct DomainAlias {
 struct ServiceList {
   int32_t serverId = 0;
   int32_t version = 0;
-  uint32_t duration = 0;  // seconds
+  uint32_t duration = 0;             // seconds
   std::vector<DomainAlias> domains;  // that disaster recovery serves
   std::vector<ServerGroup> groups;
   std::map<std::string, std::vector<ServerGroup>> domainPlans;  // of the domain-priority service

@@ -36,8 +36,7 @@ base::FilePath Folder(const char* name) {
 
 TEST(Servers, TakeOneServerOfEachGroup) {
   Servers servers;
-  servers.SetServiceLists(
-      OneService(8, {{{"a0"}, {"a1"}, {"a2"}}, {}, {{"b0"}, {"b1"}}}));
+  servers.SetServiceLists(OneService(8, {{{"a0"}, {"a1"}, {"a2"}}, {}, {{"b0"}, {"b1"}}}));
   EXPECT_THAT(Hosts(servers.GetServersForCommand(3, 4)), ElementsAre("a1", "b0"));
   EXPECT_EQ(servers.GetServersForCommand(3, 4)[1].group, 2);
   EXPECT_EQ(servers.GetServerCount(3), 3);
@@ -104,7 +103,8 @@ TEST(Servers, OfferPlannedAddressesBeforeTheHostAndGatewaysBehind) {
 
 TEST(ServersCache, IsTheseBytesWhenItIsEmpty) {
   const base::FilePath folder = Folder("empty_cache");
-  WriteServersFile(folder, R"({"area":"0","data":[],"isp":"0","url_host_map":[]})" "\n");
+  WriteServersFile(folder, R"({"area":"0","data":[],"isp":"0","url_host_map":[]})"
+                           "\n");
   std::string written;
   base::ReadFileToString(folder.Append(L"servers.bin"), &written);
   EXPECT_EQ(base::HexEncode(written.data(), written.size()),
@@ -143,16 +143,24 @@ TEST(ServersCache, DropsNoMoreThanWhatIsMalformed) {
       {"an id in text", R"([{"serverid":"8","list":[]}])", {}, true},
       {"an id that is no number", R"([{"serverid":"8a","list":[]}])", {}, false},
       {"a server without a port",
-       R"([{"serverid":8,"list":[{"address":[{"host":"a"},$]}]}])", {1}, true},
+       R"([{"serverid":8,"list":[{"address":[{"host":"a"},$]}]}])",
+       {1},
+       true},
       {"a group without servers keeps its place",
-       R"([{"serverid":8,"list":[{},{"address":[$]}]}])", {0, 1}, true},
+       R"([{"serverid":8,"list":[{},{"address":[$]}]}])",
+       {0, 1},
+       true},
       {"an address that is no list",
-       R"([{"serverid":8,"list":[{"address":1},{"address":[$]}]}])", {1}, true},
+       R"([{"serverid":8,"list":[{"address":1},{"address":[$]}]}])",
+       {1},
+       true},
       {"a list that is none", R"([{"serverid":8,"list":1}])", {}, false},
       {"no list", R"([{"serverid":8}])", {}, true},
       {"an element that is no service", R"([7,{"serverid":8,"list":[]}])", {}, true},
       {"the later of two",
-       R"([{"serverid":8},{"serverid":8,"list":[{"address":[$]}]}])", {1}, true},
+       R"([{"serverid":8},{"serverid":8,"list":[{"address":[$]}]}])",
+       {1},
+       true},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -185,9 +193,9 @@ TEST(ServersCache, ReadsTheServicesThatHaveARoleOfTheirOwn) {
   EXPECT_EQ(lists[999].duration, 4000000000u) << "the one in force";
   EXPECT_EQ(lists[999].domains[0].urlAlias, "v");
   const ServerItemInfo expected{"a", "d", 70, 81, 0};
-  EXPECT_THAT(lists[10002].domainPlans,
-              ElementsAre(testing::Pair("d", ElementsAre(ElementsAre(expected),
-                                                         ElementsAre(expected)))));
+  EXPECT_THAT(
+      lists[10002].domainPlans,
+      ElementsAre(testing::Pair("d", ElementsAre(ElementsAre(expected), ElementsAre(expected)))));
 
   // And writes them so that they can be read again.
   ServiceLists again;
@@ -202,8 +210,7 @@ TEST(ServersCache, ReadsTheServicesThatHaveARoleOfTheirOwn) {
 }
 
 TEST(ServersCache, LetsADeveloperReplaceLists) {
-  const std::string lists =
-      WithServers(R"("data":[{"serverid":8,"list":[{"address":[$,$]}]}])");
+  const std::string lists = WithServers(R"("data":[{"serverid":8,"list":[{"address":[$,$]}]}])");
   const struct {
     const char* what;
     std::string text;

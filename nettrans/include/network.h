@@ -101,14 +101,11 @@ struct INetwork : IUnknown {
                                            const HttpPairs& headers, const void* body,
                                            int32_t length, int32_t timeout_ms,
                                            zenmo_network::HttpCompletion completion) = 0;
-  virtual NetworkError NonblockingHttpRequest(const std::string& url, bool get, bool keep_alive,
-                                              const HttpPairs& parameters,
-                                              const HttpPairs& headers, const std::string& body,
-                                              const zenmo_network::HttpUpload* upload,
-                                              int32_t timeout_ms,
-                                              nettrans::HttpStreamReceiver* observer,
-                                              uint64_t session_id,
-                                              zenmo_network::HttpCompletion completion) = 0;
+  virtual NetworkError NonblockingHttpRequest(
+      const std::string& url, bool get, bool keep_alive, const HttpPairs& parameters,
+      const HttpPairs& headers, const std::string& body, const zenmo_network::HttpUpload* upload,
+      int32_t timeout_ms, nettrans::HttpStreamReceiver* observer, uint64_t session_id,
+      zenmo_network::HttpCompletion completion) = 0;
   virtual NetworkError NonblockingHttpWithHostPort(int32_t port, bool get, bool keep_alive,
                                                    uint64_t serial, const void* data,
                                                    int32_t length, int32_t timeout_ms,
@@ -147,8 +144,8 @@ struct INetwork : IUnknown {
   virtual bool Post(uint32_t type_or_command, uint32_t ip, uint16_t port, uint64_t serial,
                     const void* data, int32_t length, int32_t ignored,
                     const zenmo_network::TProxy* proxy, bool force_udp) = 0;
-  virtual bool PostToServer(int32_t filter_id, int32_t command_id, const void* data,
-                            int32_t length, int32_t index, int32_t preferred_transport,
+  virtual bool PostToServer(int32_t filter_id, int32_t command_id, const void* data, int32_t length,
+                            int32_t index, int32_t preferred_transport,
                             int32_t* used_transport) = 0;
   virtual bool PostToServerAuto(int32_t filter_id, int32_t command_id, const void* data,
                                 int32_t length, int32_t kind) = 0;
@@ -166,8 +163,7 @@ struct INetwork : IUnknown {
                                        const HttpPairs& parameters, const HttpPairs& headers,
                                        nettrans::HttpStreamReceiver* observer, const void* data,
                                        int32_t length, uint64_t session_id, bool keep_alive,
-                                       zenmo_network::UrlChangedFn url_changed,
-                                       void* context) = 0;
+                                       zenmo_network::UrlChangedFn url_changed, void* context) = 0;
   // Called when the server lists become ready.
   virtual void SetHttpResultCallback(zenmo_network::TryCountsCallback callback) = 0;
   virtual NetworkError NonblockingCUrlGet(const std::string& url, int32_t body_mode,
@@ -179,8 +175,8 @@ struct INetwork : IUnknown {
   virtual NetworkError NonblockingCUrlPostData(const std::string& url, const HttpPairs& headers,
                                                const void* data, int32_t length, int32_t body_mode,
                                                zenmo_network::HttpCompletion completion) = 0;
-  virtual NetworkError HttpStreamDownload(const std::string& url, int32_t method,
-                                          int32_t body_mode, const HttpPairs& headers,
+  virtual NetworkError HttpStreamDownload(const std::string& url, int32_t method, int32_t body_mode,
+                                          const HttpPairs& headers,
                                           zenmo_network::HttpStreamNotify* notify) = 0;
   virtual void StopRequest(uint64_t request_id) = 0;
   virtual void SetHttpObserver(IHttpQualityObserver* observer) = 0;

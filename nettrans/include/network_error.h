@@ -6,14 +6,14 @@
 namespace zenmo {
 
 enum class NetworkError : int32_t {
-  kOk = 0,           // also: queued, and the completion will tell
+  kOk = 0,  // also: queued, and the completion will tell
   kSendFailed = 2,
-  kTimedOut = 3,     // or no server left to try
+  kTimedOut = 3,  // or no server left to try
   kNoServer = 5,
   kReplyTooLong = 6,  // the first part is there; INetwork::TakeCommandReply has all of it
-  kNotRunning = 7,   // not started, stopping or stopped
-  kHttpStatus = 8,   // answered with 400 or more
-  kHttpFailed = 9,   // not answered
+  kNotRunning = 7,    // not started, stopping or stopped
+  kHttpStatus = 8,    // answered with 400 or more
+  kHttpFailed = 9,    // not answered
   kCancelled = 10,
   kBadUrl = 12,
 };

@@ -24,8 +24,7 @@ void WriteServersFile(const base::FilePath& folder, const std::string& text,
                       const std::string& key) {
   std::string cipher;
   if (!zenmo::AesEncrypt(key, "WavefieldIVSEEDX", base::Base64Encode(text), &cipher) ||
-      !base::CreateDirectory(folder) ||
-      !base::ReplaceFile(folder.Append(L"servers.bin"), cipher)) {
+      !base::CreateDirectory(folder) || !base::ReplaceFile(folder.Append(L"servers.bin"), cipher)) {
     throw std::runtime_error("no servers.bin in " + folder.AsUTF8());
   }
 }

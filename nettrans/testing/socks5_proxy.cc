@@ -115,8 +115,7 @@ void Socks5Proxy::Relay(int client) {
       to.sin_family = AF_INET;
       std::memcpy(&to.sin_addr, buffer + 14, 4);
       std::memcpy(&to.sin_port, buffer + 18, 2);
-      sendto(relay_.get(), buffer + 20, size - 10, 0, reinterpret_cast<sockaddr*>(&to),
-             sizeof(to));
+      sendto(relay_.get(), buffer + 20, size - 10, 0, reinterpret_cast<sockaddr*>(&to), sizeof(to));
     } else {
       std::memcpy(buffer + 4, &from.sin_addr, 4);
       std::memcpy(buffer + 8, &from.sin_port, 2);
