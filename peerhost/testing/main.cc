@@ -7,6 +7,7 @@
 //   peerhost_client hold MAINFORM|DESTROY
 //                             keeps a mutex of the host until its input ends
 #include <atomic>
+#include <cstdlib>
 #include <iostream>
 #include <map>
 #include <thread>
@@ -36,13 +37,18 @@ std::string NameOf(uint32_t type) {
 std::atomic<bool> input_ended{false};
 
 void Print(transfer::HostChannel* session) {
-  while (!session->is_closed()) {
+  for (;;) {
     const auto message = session->Next(base::TimeDelta::FromSeconds(1));
-    if (!message && input_ended) return;
-    if (!message) continue;
-    std::cout << NameOf(message->type) << ' ' << message->text;
-    if (!message->body.empty()) std::cout << " and " << message->body.size() << " bytes";
-    std::cout << std::endl;
+    if (message) {
+      std::cout << NameOf(message->type) << ' ' << message->text;
+      if (!message->body.empty()) std::cout << " and " << message->body.size() << " bytes";
+      std::cout << std::endl;
+    } else if (session->is_closed()) {
+      std::cout << "the service has gone" << std::endl;
+      std::quick_exit(0);  // the input may never end
+    } else if (input_ended) {
+      return;
+    }
   }
 }
 
