@@ -39,6 +39,24 @@ TEST(Service, EndsWhenItsHostLeaves) {
   EXPECT_THAT(LeftNames(), testing::IsEmpty());
 }
 
+TEST(Service, LeavesARecordOfItsLastState) {
+  ServiceProcess service;
+  const int32_t id = service.id();
+  service.OpenSession();
+  EXPECT_EQ(service.WaitForExitCode(), 0);
+
+  base::FilePath folder;
+  base::PathService::Get(base::DIR_APP_DATA, &folder);
+  std::string record;
+  base::ReadFileToString(folder.Append(L"zenmo_kelo/zmservice_crash.dat"), &record);
+  ASSERT_EQ(record.size(), 176u);
+  const uint8_t* const bytes = reinterpret_cast<const uint8_t*>(record.data());
+  EXPECT_EQ(zenmo::ReadLittleEndian<int32_t>(bytes + 8), id);
+  EXPECT_NE(zenmo::ReadLittleEndian<int32_t>(bytes + 12), 0) << "it ended because of its host";
+  const int64_t written = zenmo::ReadLittleEndian<int64_t>(bytes + 152);
+  EXPECT_LT((base::Time::Now() - base::Time::FromInternalValue(written)).InSeconds(), 60);
+}
+
 TEST(Service, EndsInOrderOnSignals) {
   for (int signal : {SIGTERM, SIGINT, SIGHUP}) {
     SCOPED_TRACE(signal);
