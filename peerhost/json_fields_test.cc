@@ -12,10 +12,8 @@ TEST(JsonFields, ReadsNumbersOutOfText) {
     bool is_number;
     int64_t number;
   } cases[] = {
-      {"-5", true, -5},
-      {"9007199254740993", true, 9007199254740993},
-      {"12abc", false, 12},
-      {"", false, 0},
+      {"-5", true, -5},     {"9007199254740993", true, 9007199254740993},
+      {"12abc", false, 12}, {"", false, 0},
       {7, false, 0},
   };
   for (const auto& c : cases) {

@@ -74,8 +74,8 @@ std::string DesCbcDecryptHex(std::string_view text) {
   DES_set_key_unchecked(&key, &schedule);
   std::string plain(cipher.size(), '\0');
   DES_ncbc_encrypt(reinterpret_cast<const unsigned char*>(cipher.data()),
-                   reinterpret_cast<unsigned char*>(plain.data()),
-                   static_cast<long>(cipher.size()), &schedule, &vector, DES_DECRYPT);
+                   reinterpret_cast<unsigned char*>(plain.data()), static_cast<long>(cipher.size()),
+                   &schedule, &vector, DES_DECRYPT);
   return WithoutPadding(std::move(plain));
 }
 

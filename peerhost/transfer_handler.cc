@@ -70,10 +70,10 @@ void TransferHandler::Start() {
 void TransferHandler::ListenToCore() {
   CoreNotices::Instance()->SetReceiver(thread_.task_runner(), weak_factory_.GetWeakPtr());
   core_.network->SetStatusChangedCallback(
-      [](void* notices, int32_t status) {
-        static_cast<CoreNotices*>(notices)->Post(&TransferHandler::OnStatusChangedCallback, status);
+      [](void*, int32_t status) {
+        CoreNotices::Instance()->Post(&TransferHandler::OnStatusChangedCallback, status);
       },
-      CoreNotices::Instance());
+      nullptr);
   if (core_.p2p) {
     core_.p2p->SetReadyCallback(
         [] { CoreNotices::Instance()->Post(&TransferHandler::OnP2PReady); });
@@ -90,8 +90,8 @@ void TransferHandler::Stop() {
 }
 
 bool TransferHandler::CreateSession(const std::string& channel) {
-  const scoped_refptr<TransferSession> session(new TransferSession(
-      core_, [this](TransferSession* failed) { OnSessionError(failed); }));
+  const scoped_refptr<TransferSession> session(
+      new TransferSession(core_, [this](TransferSession* failed) { OnSessionError(failed); }));
   if (!session->OpenChannel(channel)) return false;
   sessions_.push_back(session);
   return true;

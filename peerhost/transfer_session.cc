@@ -78,8 +78,10 @@ void TransferSession::HandleRequest(uint32_t kind, const std::string& json) {
 
 void TransferSession::HandleCommunicationControl(int type, const base::DictionaryValue& message) {
   switch (type) {
-    case kGreeting: return OnGreeting();
-    case kInitialise: return StartNetworkCore(message);
+    case kGreeting:
+      return OnGreeting();
+    case kInitialise:
+      return StartNetworkCore(message);
   }
 }
 
@@ -158,8 +160,8 @@ TransferSession::OptionalMessage TransferSession::MakeReply(const base::Dictiona
 
 void TransferSession::Post(IPC::MessageType type, OptionalMessage message) {
   if (!message) return;
-  loop_->PostTask(FROM_HERE, base::Bind(&TransferSession::Send, weak_factory_.GetWeakPtr(),
-                                        type, std::move(*message)));
+  loop_->PostTask(FROM_HERE, base::Bind(&TransferSession::Send, weak_factory_.GetWeakPtr(), type,
+                                        std::move(*message)));
 }
 
 void TransferSession::Send(IPC::MessageType type, const base::DictionaryValue& message) {

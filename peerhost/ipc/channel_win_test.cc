@@ -44,7 +44,8 @@ struct ChannelTest : testing::Test {
     while (!done()) {
       if (base::TimeTicks::Now() > end) return false;
       const base::TimeDelta soon = base::TimeDelta::FromMilliseconds(1);
-      loop.PostDelayedTask(FROM_HERE, [this] { loop.Quit(); }, soon);
+      loop.PostDelayedTask(
+          FROM_HERE, [this] { loop.Quit(); }, soon);
       loop.Run();
     }
     return true;
@@ -131,7 +132,8 @@ TEST_F(ChannelTest, ExchangesHellosByteForByte) {
     std::vector<std::string> events;
   } cases[] = {
       {"no process id", "00000000FEFFFFFFFFFF000002000000", {"error"}},
-      {"more than a process id", "08000000FEFFFFFFFFFF00000200000007000000FFFFFFFF",
+      {"more than a process id",
+       "08000000FEFFFFFFFFFF00000200000007000000FFFFFFFF",
        {"connected to 7"}},
   };
   for (const auto& c : cases) {

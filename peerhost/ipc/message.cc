@@ -18,8 +18,7 @@ uint32_t NextReferenceNumber() {
 }
 
 uint32_t WordAt(std::string_view bytes, size_t offset) {
-  return zenmo::ReadLittleEndian<uint32_t>(
-      reinterpret_cast<const uint8_t*>(bytes.data() + offset));
+  return zenmo::ReadLittleEndian<uint32_t>(reinterpret_cast<const uint8_t*>(bytes.data() + offset));
 }
 
 }  // namespace

@@ -16,7 +16,7 @@ class NamedMutex {
     kObtained,
     kAbandoned,  // obtained, too: the process that had it ended without letting go
     kTimedOut,
-    kFailed,     // there is no such folder or file
+    kFailed,  // there is no such folder or file
   };
 
   explicit NamedMutex(std::wstring_view name);

@@ -28,11 +28,17 @@ class SilentNetwork : public zenmo::Implements<INetwork> {
   uint64_t NewSerialID() override { return {}; }
   NetworkError ResolveHost(const std::string&, ResolveCompletion) override { return {}; }
   NetworkError SendCommandAndWait(int32_t, int32_t, const void*, int32_t, void*, int32_t*,
-                                  int32_t) override { return {}; }
+                                  int32_t) override {
+    return {};
+  }
   NetworkError SendCommand(int32_t, int32_t, uint64_t, const void*, int32_t, int32_t,
-                           CommandCompletion) override { return {}; }
+                           CommandCompletion) override {
+    return {};
+  }
   NetworkError NonblockingHttpGet(const std::string&, const HttpPairs&, int32_t,
-                                  HttpCompletion) override { return {}; }
+                                  HttpCompletion) override {
+    return {};
+  }
   NetworkError NonblockingHttpPost(const std::string&, const HttpPairs&, const HttpPairs&,
                                    const void*, int32_t, int32_t, HttpCompletion) override {
     return {};
@@ -40,24 +46,38 @@ class SilentNetwork : public zenmo::Implements<INetwork> {
   NetworkError NonblockingHttpRequest(const std::string&, bool, bool, const HttpPairs&,
                                       const HttpPairs&, const std::string&, const HttpUpload*,
                                       int32_t, nettrans::HttpStreamReceiver*, uint64_t,
-                                      HttpCompletion) override { return {}; }
+                                      HttpCompletion) override {
+    return {};
+  }
   NetworkError NonblockingHttpWithHostPort(int32_t, bool, bool, uint64_t, const void*, int32_t,
                                            int32_t, const std::string&,
-                                           CommandCompletion) override { return {}; }
+                                           CommandCompletion) override {
+    return {};
+  }
   NetworkError NonblockingHttpByCommand(int32_t, int32_t, bool, uint64_t, const void*, int32_t,
-                                        int32_t, CommandCompletion) override { return {}; }
+                                        int32_t, CommandCompletion) override {
+    return {};
+  }
   NetworkError SendCommandWithSerial(int32_t, int32_t, const void*, int32_t, uint64_t, int32_t,
-                                     int32_t) override { return {}; }
+                                     int32_t) override {
+    return {};
+  }
   NetworkError SendCommandToAddress(uint32_t, uint16_t, int32_t, const void*, int32_t, uint64_t,
-                                    int32_t, int32_t) override { return {}; }
+                                    int32_t, int32_t) override {
+    return {};
+  }
   void CancelCommand(uint64_t) override {}
   bool TakeCommandReply(uint64_t, void*, int32_t*) override { return {}; }
   NetworkError PostToFirstServer(int32_t, int32_t, const void*, int32_t, uint32_t*,
-                                 int32_t*) override { return {}; }
+                                 int32_t*) override {
+    return {};
+  }
   void AddReplyObserver(int32_t, ReplyObserverFn, void*) override {}
   void RemoveReplyObserver(int32_t, ReplyObserverFn, void*) override {}
   bool Post(uint32_t, uint32_t, uint16_t, uint64_t, const void*, int32_t, int32_t, const TProxy*,
-            bool) override { return {}; }
+            bool) override {
+    return {};
+  }
   bool PostToServer(int32_t, int32_t, const void*, int32_t, int32_t, int32_t, int32_t*) override {
     return {};
   }
@@ -68,16 +88,26 @@ class SilentNetwork : public zenmo::Implements<INetwork> {
   NetworkError SendHttpRequest(const std::string&, bool, int32_t*, void*, int32_t*, int32_t,
                                const HttpUpload*, const HttpPairs&, const HttpPairs&,
                                nettrans::HttpStreamReceiver*, const void*, int32_t, uint64_t, bool,
-                               UrlChangedFn, void*) override { return {}; }
+                               UrlChangedFn, void*) override {
+    return {};
+  }
   void SetHttpResultCallback(TryCountsCallback) override {}
   NetworkError NonblockingCUrlGet(const std::string&, int32_t, const HttpPairs&,
-                                  HttpCompletion) override { return {}; }
+                                  HttpCompletion) override {
+    return {};
+  }
   NetworkError NonblockingCUrlPost(const std::string&, const HttpPairs&, const HttpPairs&, int32_t,
-                                   HttpCompletion) override { return {}; }
+                                   HttpCompletion) override {
+    return {};
+  }
   NetworkError NonblockingCUrlPostData(const std::string&, const HttpPairs&, const void*, int32_t,
-                                       int32_t, HttpCompletion) override { return {}; }
+                                       int32_t, HttpCompletion) override {
+    return {};
+  }
   NetworkError HttpStreamDownload(const std::string&, int32_t, int32_t, const HttpPairs&,
-                                  HttpStreamNotify*) override { return {}; }
+                                  HttpStreamNotify*) override {
+    return {};
+  }
   void StopRequest(uint64_t) override {}
   void SetHttpObserver(IHttpQualityObserver*) override {}
   void SetUserID(uint32_t) override {}
@@ -115,9 +145,13 @@ class SilentNetwork : public zenmo::Implements<INetwork> {
   std::string GetServerInfos(int32_t, int32_t) override { return {}; }
   void SetRegistryStore(IRegistryStore*) override {}
   bool GetSeafileServers(int32_t, uint32_t, uint32_t*, std::vector<ServerEntry>*,
-                         int32_t*) override { return {}; }
+                         int32_t*) override {
+    return {};
+  }
   bool ResolveUrlHost(const std::string&, uint16_t, uint16_t, std::vector<ServerEntry>*,
-                      int32_t*) override { return {}; }
+                      int32_t*) override {
+    return {};
+  }
   int32_t GetTransmissionType(int32_t, int32_t) override { return {}; }
   int32_t GetCommandClass(int32_t) override { return {}; }
   void StartNatCheck(uint32_t, uint16_t, INatCheckObserver*) override {}
