@@ -22,7 +22,8 @@ void OpenFlac(benchmark::State& state) {
   const std::string path = kFolder + "/zenmo-bench.flac";
   const std::string make =
       "ffmpeg -nostdin -v error -y -f lavfi -i anoisesrc=r=44100:d=60 "
-      "-f lavfi -i color=s=3000x3000:d=0.04 -map 0 -map 1 -disposition:v attached_pic " + path;
+      "-f lavfi -i color=s=3000x3000:d=0.04 -map 0 -map 1 -disposition:v attached_pic " +
+      path;
   if (system(make.c_str()) != 0) return state.SkipWithError("ffmpeg failed");
   scoped_refptr<IDecoderEx> decoder;
   CreateDecoderEx(decoder.Receive());

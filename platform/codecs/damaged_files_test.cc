@@ -77,8 +77,8 @@ TEST(DamagedFiles, DoNoHarm) {
   for (const char* name : {"x.flac", "x.ogg", "x.opus", "x.wv", "x.wma", "x.m4a", "x.aac", "x.aiff",
                            "x.mka", "x.tta", "x.ac3", "x.avi", "x.caf", "x.au", "x.wav", "x.mpg"}) {
     SCOPED_TRACE(name);
-    const std::string whole = test::ReadFile(
-        test::MakeMedia(name, "-f lavfi -i anoisesrc=r=44100:a=0.3:d=0.5 -ac 2"));
+    const std::string whole =
+        test::ReadFile(test::MakeMedia(name, "-f lavfi -i anoisesrc=r=44100:a=0.3:d=0.5 -ac 2"));
     const int64_t size = Decode(whole, 0);
     EXPECT_GT(size, 80'000);
     for (size_t part = 0; part < 8; ++part) {

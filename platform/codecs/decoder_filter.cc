@@ -73,8 +73,7 @@ HRESULT DecoderFilter::GetMediaType(int position, MediaType* out) {
   return S_OK;
 }
 
-HRESULT DecoderFilter::DecideBufferSize(IMemAllocator* allocator,
-                                        AllocatorProperties* requested) {
+HRESULT DecoderFilter::DecideBufferSize(IMemAllocator* allocator, AllocatorProperties* requested) {
   if (!decoder_) return E_UNEXPECTED;
   const PcmFormat& format = decoder_->format();
   const LONG tenth_of_second = std::max(format.sample_rate / 10, 1) * format.frame_bytes();
@@ -173,8 +172,7 @@ HRESULT DecoderFilter::DeliverPiece(std::span<const uint8_t> pcm, int64_t first_
   std::memcpy(target, pcm.data(), bytes);
   sample->SetActualDataLength(static_cast<LONG>(bytes));
   const REFERENCE_TIME start = av_rescale(first_frame, kUnitsPerSecond, format.sample_rate);
-  const REFERENCE_TIME end =
-      av_rescale(first_frame + *frames, kUnitsPerSecond, format.sample_rate);
+  const REFERENCE_TIME end = av_rescale(first_frame + *frames, kUnitsPerSecond, format.sample_rate);
   sample->SetTime(&start, &end);
   sample->SetMediaTime(nullptr, nullptr);
   sample->SetSyncPoint(TRUE);

@@ -129,12 +129,12 @@ std::optional<MediaFile::Packet> MediaFile::Read() {
 
 void MediaFile::Seek(int64_t position) {
   const int64_t early = std::clamp<int64_t>(position - kPreroll, 0, kFarthest);
-  for (Track& track : tracks_) track.end = early;
   // Only a fresh demuxer tells again what isn't to be heard of the first packets. And
   // a load that was aborted has left none.
   if (tracks_.empty() || (early == 0 && !at_beginning_)) at_beginning_ = Load();
   if (tracks_.empty() || early == 0) return;
   at_beginning_ = false;
+  for (Track& track : tracks_) track.end = early;
   // Reads that a seek has aborted are no fault of the file.
   io_->error = 0;
   io_->eof_reached = 0;

@@ -7,10 +7,17 @@ namespace {
 constexpr int kHighestRate = 768'000;
 constexpr int kMostChannels = 64;
 
-bool IsLossless(const AVCodecContext& codec) {
+bool IsFloat(int sample_format) {
+  const AVSampleFormat packed =
+      av_get_packed_sample_fmt(static_cast<AVSampleFormat>(sample_format));
+  return packed == AV_SAMPLE_FMT_FLT || packed == AV_SAMPLE_FMT_DBL;
+}
+
+bool IsLossless(AVCodecID codec, int sample_format) {
   // This one can be either, and has no lossless floats.
-  if (codec.codec_id == AV_CODEC_ID_DTS && codec.sample_fmt == AV_SAMPLE_FMT_FLTP) return false;
-  return CanBeLossless(codec.codec_id);
+  if (codec == AV_CODEC_ID_DTS && IsFloat(sample_format)) return false;
+  const AVCodecDescriptor* descriptor = avcodec_descriptor_get(codec);
+  return descriptor && (descriptor->props & AV_CODEC_PROP_LOSSLESS);
 }
 
 uint32_t SpeakersOf(const AVCodecContext& codec) {
@@ -23,21 +30,11 @@ uint32_t SpeakersOf(const AVCodecContext& codec) {
 }
 
 PcmFormat FormatOf(const AVCodecContext& codec) {
-  PcmFormat format{codec.sample_rate, codec.ch_layout.nb_channels, SpeakersOf(codec), 16, false};
-  if (!IsLossless(codec)) return format;
-  switch (av_get_packed_sample_fmt(codec.sample_fmt)) {
-    case AV_SAMPLE_FMT_S32:
-      format.bits = codec.bits_per_raw_sample > 0 && codec.bits_per_raw_sample <= 24 ? 24 : 32;
-      break;
-    case AV_SAMPLE_FMT_FLT:
-    case AV_SAMPLE_FMT_DBL:
-      format.bits = 32;
-      format.is_float = true;
-      break;
-    default:
-      break;
-  }
-  return format;
+  return {.sample_rate = codec.sample_rate,
+          .channels = codec.ch_layout.nb_channels,
+          .speakers = SpeakersOf(codec),
+          .bits = DecodedBits(codec.codec_id, codec.sample_fmt, codec.bits_per_raw_sample),
+          .is_float = IsFloat(codec.sample_fmt) && IsLossless(codec.codec_id, codec.sample_fmt)};
 }
 
 AVSampleFormat SampleFormatOf(const PcmFormat& format) {
@@ -60,15 +57,17 @@ ffmpeg::Codec OpenCodec(const AVCodecParameters& track) {
   codec->thread_count = 1;
   if (avcodec_open2(codec.get(), decoder, nullptr) < 0) return nullptr;
   const int rate = codec->sample_rate, channels = codec->ch_layout.nb_channels;
-  const bool is_sane = rate > 0 && rate <= kHighestRate && channels > 0 && channels <= kMostChannels;
+  const bool is_sane =
+      rate > 0 && rate <= kHighestRate && channels > 0 && channels <= kMostChannels;
   return is_sane ? std::move(codec) : nullptr;
 }
 
 }  // namespace
 
-bool CanBeLossless(AVCodecID codec) {
-  const AVCodecDescriptor* descriptor = avcodec_descriptor_get(codec);
-  return descriptor && (descriptor->props & AV_CODEC_PROP_LOSSLESS);
+int DecodedBits(AVCodecID codec, int sample_format, int raw_bits) {
+  const int bytes = av_get_bytes_per_sample(static_cast<AVSampleFormat>(sample_format));
+  if (!IsLossless(codec, sample_format) || bytes <= 2) return 16;
+  return !IsFloat(sample_format) && raw_bits > 0 && raw_bits <= 24 ? 24 : 32;
 }
 
 std::unique_ptr<SoundDecoder> SoundDecoder::Open(ffmpeg::Parameters track) {

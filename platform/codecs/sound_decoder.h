@@ -12,16 +12,17 @@ struct PcmFormat {
   int sample_rate = 0;
   int channels = 0;
   uint32_t speakers = 0;  // a channel mask
-  int bits = 0;           // 16, 24 or 32
+  int bits = 0;
   bool is_float = false;
 
   int frame_bytes() const { return channels * bits / 8; }
 };
 
-bool CanBeLossless(AVCodecID codec);
+// The bits of a decoded sample: what a lossless codec has, in 16, 24 or 32 of them, and
+// 16 of the others. `raw_bits` is 0 when it isn't known.
+int DecodedBits(AVCodecID codec, int sample_format, int raw_bits);
 
-// Lossless sound keeps its width, the rest comes as 16 bits. All of a track comes
-// in one format, whatever changes in its middle.
+// All of a track comes in one format, whatever changes in its middle.
 class SoundDecoder {
  public:
   // Null when libavcodec can't decode it.

@@ -46,8 +46,7 @@ bool IsUsable(const WAVEFORMATEX& format) {
 }  // namespace
 
 std::unique_ptr<SoundEncoder> SoundEncoder::Open(const EncoderSettings& settings,
-                                                 const WAVEFORMATEX& format,
-                                                 StorePacket store) {
+                                                 const WAVEFORMATEX& format, StorePacket store) {
   const AVCodec* encoder = avcodec_find_encoder_by_name(settings.codec);
   ffmpeg::Codec codec(encoder ? avcodec_alloc_context3(encoder) : nullptr);
   if (!codec || !IsUsable(format)) return nullptr;
@@ -85,7 +84,8 @@ bool SoundEncoder::Write(const void* pcm, int bytes) {
   const auto* data = static_cast<const uint8_t*>(pcm);
   if (input_bits_ == 24) {
     widened_.resize(samples);
-    for (int i = 0; i < samples; ++i) widened_[i] = static_cast<int32_t>(AV_RL24(data + 3 * i) << 8);
+    for (int i = 0; i < samples; ++i)
+      widened_[i] = static_cast<int32_t>(AV_RL24(data + 3 * i) << 8);
     data = reinterpret_cast<const uint8_t*>(widened_.data());
   }
   input_->data[0] = const_cast<uint8_t*>(data);  // which is only read

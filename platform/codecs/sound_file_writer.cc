@@ -14,10 +14,10 @@ constexpr char kM4a[] = "ipod";
 // The tags that M4A has fields for. Others are dropped without a word, unless the
 // muxer writes all tags as free ones, which few players read.
 constexpr const char* kM4aTags[] = {
-    "title",     "artist",  "album_artist", "composer", "album",      "date",
-    "comment",   "genre",   "copyright",    "grouping", "lyrics",     "description",
-    "synopsis",  "show",    "episode_id",   "network",  "keywords",   "episode_sort",
-    "season_number", "media_type", "compilation", "track", "disc"};
+    "title",         "artist",     "album_artist", "composer", "album",    "date",
+    "comment",       "genre",      "copyright",    "grouping", "lyrics",   "description",
+    "synopsis",      "show",       "episode_id",   "network",  "keywords", "episode_sort",
+    "season_number", "media_type", "compilation",  "track",    "disc"};
 
 int WriteFile(void* opaque, uint8_t* data, int size) {
   return static_cast<IEncoderCallback*>(opaque)->Write(data, size) == 0 ? size : AVERROR(EIO);

@@ -116,6 +116,7 @@ HRESULT Splitter::SetPositions(LONGLONG* current, DWORD current_flags, LONGLONG*
 
 std::optional<MediaFile::Packet> Splitter::NextPacket(int track) {
   std::lock_guard hold(read_mutex_);
+  if (cancelled_) return std::nullopt;
   if (seek_target_) {
     for (auto& queue : queues_) queue.clear();
     file_->Seek(*seek_target_);

@@ -52,9 +52,8 @@ HRESULT SplitterOutputPin::DecideBufferSize(IMemAllocator* allocator,
 // ---- On the pin's thread
 
 bool SplitterOutputPin::Start(int64_t from, int64_t to) {
-  return thread_.Start() &&
-         thread_.message_loop()->PostTask("SplitterOutputPin::Start",
-                                          [this, from, to] { Send(from, to); });
+  return thread_.Start() && thread_.message_loop()->PostTask("SplitterOutputPin::Start",
+                                                             [this, from, to] { Send(from, to); });
 }
 
 void SplitterOutputPin::Send(int64_t from, int64_t to) {
@@ -112,7 +111,7 @@ HRESULT SplitterOutputPin::GetBuffer(LONG size, IMediaSample** out) {
 // ---- IGetAudioInfo
 
 template <class T, class Field>
-HRESULT SplitterOutputPin::GetFromFormat(T* out, Field WAVEFORMATEX::* field) {
+HRESULT SplitterOutputPin::GetFromFormat(T* out, Field WAVEFORMATEX::*field) {
   if (!out) return E_POINTER;
   if (!IsConnected()) return E_FAIL;
   *out = static_cast<T>(type_.Format<WAVEFORMATEX>()->*field);

@@ -55,7 +55,7 @@ class SplitterOutputPin
   HRESULT GetBuffer(LONG size, IMediaSample** out);
   // Copies one field of the connection's wave format.
   template <class T, class Field>
-  HRESULT GetFromFormat(T* out, Field WAVEFORMATEX::* field);
+  HRESULT GetFromFormat(T* out, Field WAVEFORMATEX::*field);
 
   Splitter* const splitter_;
   const int track_;

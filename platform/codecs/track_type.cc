@@ -23,8 +23,7 @@ struct TrackFormat {
 constexpr GUID kAlac = SubtypeOfTag(0x6163);
 
 bool SetExtraData(AVCodecParameters* codec, std::span<const BYTE> data) {
-  codec->extradata =
-      static_cast<uint8_t*>(av_mallocz(data.size() + AV_INPUT_BUFFER_PADDING_SIZE));
+  codec->extradata = static_cast<uint8_t*>(av_mallocz(data.size() + AV_INPUT_BUFFER_PADDING_SIZE));
   if (!codec->extradata) return false;
   std::ranges::copy(data, codec->extradata);
   codec->extradata_size = static_cast<int>(data.size());
@@ -50,13 +49,6 @@ AVCodecID CodecOfSubtype(const GUID& subtype) {
   return av_codec_get_id(WaveTags(), subtype.Data1);
 }
 
-// Of the decoded sound. Some files tell one for lossy codecs too.
-int WidthOf(const AVCodecParameters& codec) {
-  if (!CanBeLossless(codec.codec_id)) return 16;
-  if (codec.bits_per_raw_sample > 0) return codec.bits_per_raw_sample;
-  return codec.bits_per_coded_sample > 0 ? codec.bits_per_coded_sample : 16;
-}
-
 bool IsPcm(AVCodecID codec) {
   return codec >= AV_CODEC_ID_PCM_S16LE && codec < AV_CODEC_ID_ADPCM_IMA_QT &&
          codec != AV_CODEC_ID_PCM_ALAW && codec != AV_CODEC_ID_PCM_MULAW;
@@ -73,13 +65,16 @@ MediaType TypeOfTrack(const AVCodecParameters& codec, int bit_rate) {
   type.format_type = FORMAT_WaveFormatEx;
   type.temporal_compression = true;
   type.sample_size = 64 * 1024;
+  const int raw_bits =
+      codec.bits_per_raw_sample > 0 ? codec.bits_per_raw_sample : codec.bits_per_coded_sample;
+  const int decoded_bits = DecodedBits(codec.codec_id, codec.format, raw_bits);
   auto* format = type.AllocateFormat<TrackFormat>();
   format->wave = {.wFormatTag = static_cast<WORD>(WaveTagOf(codec.codec_id)),
                   .nChannels = static_cast<WORD>(codec.ch_layout.nb_channels),
                   .nSamplesPerSec = static_cast<DWORD>(codec.sample_rate),
                   .nAvgBytesPerSec = static_cast<DWORD>(bit_rate / 8),
                   .nBlockAlign = static_cast<WORD>(codec.block_align),
-                  .wBitsPerSample = static_cast<WORD>(WidthOf(codec)),
+                  .wBitsPerSample = static_cast<WORD>(decoded_bits),
                   .cbSize = sizeof(TrackFormat) - sizeof(WAVEFORMATEX)};
   format->codec = codec.codec_id;
   format->codec_tag = codec.codec_tag;
@@ -113,7 +108,7 @@ ffmpeg::Parameters ReadTrackType(const MediaType& type) {
     codec->bits_per_coded_sample = format->coded_bits;
     codec->bits_per_raw_sample = format->raw_bits;
     return SetExtraData(codec.get(), block.subspan(sizeof(TrackFormat))) ? std::move(codec)
-                                                                        : nullptr;
+                                                                         : nullptr;
   }
 
   codec->codec_id = CodecOfSubtype(type.subtype);

@@ -30,17 +30,13 @@ class Event : public zenmo::Implements<IAsyncEvent> {
 
 RecordASP::RecordASP(scoped_refptr<Encoder> encoder, int64_t max_duration,
                      scoped_refptr<IAsyncEventSink> sink, int id)
-    : encoder_(std::move(encoder)),
-      max_duration_(max_duration),
-      sink_(std::move(sink)),
-      id_(id) {}
+    : encoder_(std::move(encoder)), max_duration_(max_duration), sink_(std::move(sink)), id_(id) {}
 
 RecordASP::~RecordASP() {
   if (frames_ > 0 && !finished_) encoder_->Finish();
 }
 
-int RecordASP::Process(void* data, int* bytes, int sample_rate, int channels,
-                       int bits_per_sample) {
+int RecordASP::Process(void* data, int* bytes, int sample_rate, int channels, int bits_per_sample) {
   const Format format{sample_rate, channels, bits_per_sample};
   if (sample_rate <= 0 || format.frame_bytes() <= 0) return 0;
   if (format_ == Format()) format_ = format;

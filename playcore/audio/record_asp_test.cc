@@ -52,7 +52,8 @@ TEST(RecordASP, FinishesOnce) {
   std::string log;
   {
     // At 1000 frames a second, 100 of them last 100 ms.
-    scoped_refptr<RecordASP> tap = new RecordASP(new FakeEncoder(&log, 9999), 2'000'000, nullptr, 1);
+    scoped_refptr<RecordASP> tap =
+        new RecordASP(new FakeEncoder(&log, 9999), 2'000'000, nullptr, 1);
     char block[200];
     for (int i = 0; i < 4; ++i) {
       int bytes = 200;

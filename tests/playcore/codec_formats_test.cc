@@ -189,8 +189,8 @@ TEST(CodecFormats, FollowQuickSeeks) {
 
 TEST(CodecFormats, OpenNoOtherFile) {
   const std::string song = Make(kFormats[0]);
-  for (const char* list : {"#EXTM3U\n#EXT-X-TARGETDURATION:2\n#EXTINF:2,\n",
-                           "ffconcat version 1.0\nfile "}) {
+  for (const char* list :
+       {"#EXTM3U\n#EXT-X-TARGETDURATION:2\n#EXTINF:2,\n", "ffconcat version 1.0\nfile "}) {
     EXPECT_FALSE(Decode(WriteFile("list.m3u8", list + song + "\n")));
   }
 }

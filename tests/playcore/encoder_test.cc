@@ -1,6 +1,4 @@
 // Files written through the built player core.
-#include "playcore/include/encoder_wrapper.h"
-
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
@@ -9,6 +7,7 @@
 #include <cstring>
 #include <filesystem>
 
+#include "playcore/include/encoder_wrapper.h"
 #include "tests/playcore/sound_files.h"
 
 namespace {
@@ -43,7 +42,8 @@ class File {
 
 std::string Raw(const std::string& source, int rate, int channels, const char* format) {
   return ReadFile(MakeMedia("source.raw", "-f lavfi -i " + source + ":r=" + std::to_string(rate) +
-                                              " -ac " + std::to_string(channels) + " -f " + format));
+                                              " -ac " + std::to_string(channels) + " -f " +
+                                              format));
 }
 
 std::string Tags(const std::string& path) {
@@ -64,7 +64,7 @@ TEST(Encoder, WritesWaveFiles) {
 
   const std::string written = ReadFile(path);
   ASSERT_EQ(written.size(), 4044u);
-  const uint32_t header[] = {0x46464952, 4036, 0x45564157, 0x20746D66, 16,        0x00020001,
+  const uint32_t header[] = {0x46464952, 4036,   0x45564157, 0x20746D66, 16,  0x00020001,
                              kRate,      176400, 0x00100004, 0x61746164, 4000};
   EXPECT_EQ(std::memcmp(written.data(), header, sizeof(header)), 0);
   EXPECT_EQ(written.substr(44), pcm);

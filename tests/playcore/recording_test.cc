@@ -1,9 +1,8 @@
 // What is heard, recorded into files.
-#include "playcore/include/recording_event.h"
-
 #include <gtest/gtest.h>
 
 #include "playcore/include/encoder_wrapper.h"
+#include "playcore/include/recording_event.h"
 #include "tests/playcore/sound_files.h"
 
 namespace {
@@ -39,8 +38,8 @@ class Listener : public zenmo::Implements<IAsyncEventSink> {
 };
 
 TEST(Recording, HoldsWhatWasHeardUntilTheHostStopsIt) {
-  const std::string song =
-      MakeMedia("song.flac", "-f lavfi -i anoisesrc=r=44100:a=0.3:seed=7:d=3 -ac 2 -sample_fmt s16");
+  const std::string song = MakeMedia(
+      "song.flac", "-f lavfi -i anoisesrc=r=44100:a=0.3:seed=7:d=3 -ac 2 -sample_fmt s16");
   const std::string pcm = DecodeByFfmpeg(song, "s16le");
   const struct {
     int format;

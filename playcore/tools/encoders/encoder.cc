@@ -16,8 +16,10 @@ constexpr struct {
   int format;
   scoped_refptr<Encoder> (*make)();
 } kEncoders[] = {
-    {kMp3File, &Make<MP3Encoder>},   {kWaveFile, &Make<WaveEncoder>},
-    {kM4aFile, &Make<M4AEncoder>},   {kFlacFile, &Make<FlacEncoder>},
+    {kMp3File, &Make<MP3Encoder>},
+    {kWaveFile, &Make<WaveEncoder>},
+    {kM4aFile, &Make<M4AEncoder>},
+    {kFlacFile, &Make<FlacEncoder>},
     {kApeFile, &Make<APEEncoder>},
 };
 
@@ -29,8 +31,7 @@ bool Encoder::OpenFile(const base::FilePath& path) {
   return file_.is_open();
 }
 
-scoped_refptr<Encoder> CreateEncoderForFormat(const base::FilePath& path, int format,
-                                              int setting) {
+scoped_refptr<Encoder> CreateEncoderForFormat(const base::FilePath& path, int format, int setting) {
   for (const auto& row : kEncoders) {
     if (row.format != format) continue;
     scoped_refptr<Encoder> encoder = row.make();

@@ -20,7 +20,7 @@ class Encoder : public base::RefCountedThreadSafe<Encoder> {
   // failure.
   virtual int Write(const void* pcm, int frames, int sample_rate, int channels,
                     int bits_per_sample) = 0;
-  // True when the whole file is on its way to the disk. A failure before is one now.
+  // True when the file is complete, with all that was accepted.
   virtual bool Finish() = 0;
   // Positive when the file will have the tag.
   virtual int SetTag(const std::wstring& key, const std::wstring& value) = 0;
@@ -40,7 +40,6 @@ class Encoder : public base::RefCountedThreadSafe<Encoder> {
 
 // Open and empty. Null when the format is unknown or can't be written, and when the
 // path can't.
-scoped_refptr<Encoder> CreateEncoderForFormat(const base::FilePath& path, int format,
-                                              int setting);
+scoped_refptr<Encoder> CreateEncoderForFormat(const base::FilePath& path, int format, int setting);
 
 }  // namespace playcore
