@@ -4,6 +4,11 @@
 
 #include <string>
 
+#include "platform/base/encodings.h"
+#include "playcore/audio/asp_manager.h"
+#include "playcore/include/encoder_wrapper.h"
+#include "tests/support/media.h"
+
 namespace playcore {
 namespace {
 
@@ -64,6 +69,16 @@ TEST(RecordASP, FinishesOnce) {
   log.clear();
   { scoped_refptr<RecordASP> unused = new RecordASP(new FakeEncoder(&log, 9999), 0, nullptr, 1); }
   EXPECT_EQ(log, "");
+}
+
+TEST(RecordASP, AnIdInUseStartsAnew) {
+  scoped_refptr<ASPManager> manager = new ASPManager;
+  const std::string first = test::PathForMedia("first.wav"),
+                    second = test::PathForMedia("second.wav");
+  EXPECT_EQ(manager->StartRecording(base::UTF8ToWide(first), 0, nullptr, kWaveFile, 1), S_OK);
+  EXPECT_EQ(manager->StartRecording(base::UTF8ToWide(second), 0, nullptr, kWaveFile, 1), S_OK);
+  EXPECT_EQ(manager->StartRecording(base::UTF8ToWide(second), 0, nullptr, 2, 1), E_FAIL);
+  EXPECT_EQ(manager->StopRecording(1), S_FALSE);
 }
 
 }  // namespace
