@@ -6,6 +6,7 @@
 #include <chrono>
 #include <condition_variable>
 #include <mutex>
+#include <thread>
 
 #include "platform/base/encodings.h"
 #include "platform/base/waitable_event.h"
@@ -175,7 +176,7 @@ TEST_F(LostDeviceTest, PlaysOnWhenTheDeviceIsBack) {
   device_->error = sound::kDeviceLost;
   EXPECT_THAT(events_.TakeUpTo("recovery slow"),
               ElementsAre("failure", "recovery started", "recovery slow"));
-  EXPECT_GT(listener_->failures, 2);
+  while (listener_->failures < 5) std::this_thread::yield();  // it tries on
   device_->error = S_OK;
   EXPECT_THAT(events_.TakeUpTo("ended"), ElementsAre("ended"));
 }

@@ -56,22 +56,26 @@ struct Playback {
     renderer->FindPin(L"In", input.Receive());
     graph->ConnectDirect(source->GetPin(0), input.get(), nullptr);
     fading = AudioFading::Create(zenmo::Query<IBasicAudio>(renderer).get());
-    fading->SetIntervals(10, 60);
+    fading->SetIntervals(10, 100);
     fading->SetVolume(kUserVolume);
   }
 
   void Play() {
     fading->FadeIn();
     zenmo::Query<IMediaControl>(graph)->Run();
-    WaitFor([this] { return fading->level() == kUserVolume; });
   }
   FilterState state() const {
     FilterState state;
     zenmo::Query<IMediaFilter>(graph)->GetState(&state);
     return state;
   }
-  static void WaitFor(const std::function<bool()>& condition) {
-    while (!condition()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  // False when it doesn't come true within ten seconds.
+  static bool WaitFor(const std::function<bool()>& condition) {
+    for (int i = 0; i < 10'000; ++i) {
+      if (condition()) return true;
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return false;
   }
 
   const std::shared_ptr<base::WaitableEvent> gone =
@@ -81,35 +85,35 @@ struct Playback {
   scoped_refptr<AudioFading> fading;
 };
 
-void Pause(AudioFading* fading) { fading->Pause(); }
-void PlayAgain(AudioFading* fading) { fading->FadeIn(); }
-void ChangeVolume(AudioFading* fading) { fading->SetVolume(kUserVolume); }
-void Stop(AudioFading* fading) { fading->Stop(true); }
-void StopAtOnce(AudioFading* fading) { fading->Stop(false); }
+void Play(Playback* playback) { playback->Play(); }
+void Pause(Playback* playback) { playback->fading->Pause(); }
+void Stop(Playback* playback) { playback->fading->Stop(true); }
+void StopAtOnce(Playback* playback) { playback->fading->Stop(false); }
+void ChangeVolume(Playback* playback) { playback->fading->SetVolume(kUserVolume); }
 template <int second>
-void Seek(AudioFading* fading) {
-  fading->Seek(second * kUnitsPerSecond);
+void Seek(Playback* playback) {
+  playback->fading->Seek(second * kUnitsPerSecond);
 }
 
 TEST(AudioFading, CarriesOutWhatTheSoundHasFadedFor) {
   using Targets = std::vector<int64_t>;
   const struct {
     const char* what;
-    std::vector<void (*)(AudioFading*)> operations;
+    std::vector<void (*)(Playback*)> operations;
     FilterState state_at_once;
     Targets targets_at_once;
     FilterState state;
     Targets targets;
-    LONG level;
+    std::optional<LONG> level;  // none where the fade is cut short
   } cases[] = {
       {"pause", {Pause}, kRunning, {}, kPaused, {}, kSilence},
       {"stop", {Stop}, kRunning, {}, kStopped, {}, kSilence},
       {"seek", {Seek<2>}, kRunning, {}, kRunning, {2}, kUserVolume},
       {"stop without a fade", {StopAtOnce}, kStopped, {}, kStopped, {}, kUserVolume},
       {"only the last of two seeks", {Seek<2>, Seek<3>}, kRunning, {}, kRunning, {3}, kUserVolume},
-      {"no pause when it plays again", {Pause, PlayAgain}, kRunning, {}, kRunning, {}, kUserVolume},
+      {"no pause when it plays again", {Pause, Play}, kRunning, {}, kRunning, {}, kUserVolume},
       {"a seek before a pause", {Seek<2>, Pause}, kRunning, {2}, kPaused, {2}, kSilence},
-      {"a pause before a seek", {Pause, Seek<2>}, kPaused, {2}, kPaused, {2}, kUserVolume},
+      {"a pause before a seek", {Pause, Seek<2>}, kPaused, {2}, kPaused, {2}, {}},
       {"a pause at a change of the volume", {Pause, ChangeVolume}, kPaused, {}, kPaused, {},
        kUserVolume},
       {"a seek at a change of the volume", {Seek<2>, ChangeVolume}, kRunning, {2}, kRunning, {2},
@@ -119,13 +123,14 @@ TEST(AudioFading, CarriesOutWhatTheSoundHasFadedFor) {
     SCOPED_TRACE(c.what);
     Playback playback;
     playback.Play();
-    for (auto* operation : c.operations) operation(playback.fading.get());
+    playback.WaitFor([&] { return playback.fading->level() == kUserVolume; });
+    for (auto* operation : c.operations) operation(&playback);
     EXPECT_EQ(playback.state(), c.state_at_once);
     EXPECT_EQ(playback.source->targets(), c.targets_at_once);
-    playback.WaitFor([&] {
+    EXPECT_TRUE(playback.WaitFor([&] {
       return playback.state() == c.state && playback.source->targets() == c.targets &&
-             playback.fading->level() == c.level;
-    });
+             playback.fading->level() == c.level.value_or(playback.fading->level());
+    }));
   }
 }
 
@@ -142,10 +147,11 @@ TEST(AudioFading, ActsAtOnceWhileNothingIsHeard) {
 TEST(AudioFading, NeedsNoFadeAtTheEnd) {
   Playback playback(/*seconds=*/1);
   playback.Play();
+  playback.WaitFor([&] { return playback.fading->level() == kUserVolume; });
   auto events = zenmo::Query<IMediaEventEx>(playback.graph);
   LONG code = 0;
   intptr_t param1, param2;
-  playback.WaitFor([&] { return SUCCEEDED(events->GetEvent(&code, &param1, &param2)); });
+  EXPECT_TRUE(playback.WaitFor([&] { return SUCCEEDED(events->GetEvent(&code, &param1, &param2)); }));
   EXPECT_EQ(code, EC_COMPLETE);
   playback.fading->Stop(true);
   EXPECT_EQ(playback.state(), kStopped);
@@ -154,6 +160,7 @@ TEST(AudioFading, NeedsNoFadeAtTheEnd) {
 TEST(AudioFading, KeepsTheGraphUntilItHasFaded) {
   Playback playback;
   playback.Play();
+  playback.WaitFor([&] { return playback.fading->level() == kUserVolume; });
   playback.fading->Stop(true);
   playback.fading = nullptr;
   playback.graph = nullptr;

@@ -77,7 +77,8 @@ struct Heard {
 std::vector<Heard> Listen(const std::string& path) {
   if (!std::filesystem::exists(path)) return {};
   const std::string file = test::ReadFile(path);
-  std::vector<Heard> frames(file.size() > 44 ? (file.size() - 44) / sizeof(Heard) : 0);
+  if (file.size() <= 44) return {};
+  std::vector<Heard> frames((file.size() - 44) / sizeof(Heard));
   memcpy(frames.data(), file.data() + 44, frames.size() * sizeof(Heard));
   return frames;
 }

@@ -62,7 +62,8 @@ class SimpleStreamSwitcherTest : public testing::Test {
   std::vector<uint32_t> Heard() const {
     if (!std::filesystem::exists(path_)) return {};
     const std::string file = test::ReadFile(path_);
-    std::vector<uint32_t> frames(file.size() > 44 ? (file.size() - 44) / 4 : 0);
+    if (file.size() <= 44) return {};
+    std::vector<uint32_t> frames((file.size() - 44) / 4);
     memcpy(frames.data(), file.data() + 44, 4 * frames.size());
     return frames;
   }
