@@ -1,5 +1,7 @@
 #include "playcore/formats/media_seeking.h"
 
+#include <algorithm>
+
 namespace playcore {
 namespace {
 
@@ -14,16 +16,22 @@ HRESULT Give(T* out, T value) {
   return S_OK;
 }
 
+// Far beyond any song, and sums of such times still fit their type.
+int64_t Within(int64_t time) {
+  constexpr int64_t kFarthest = std::numeric_limits<int64_t>::max() / 4;
+  return std::clamp(time, -kFarthest, kFarthest);
+}
+
 // `position` is what a caller hands in under the positioning flags.
 int64_t NewPosition(DWORD positioning, int64_t position, int64_t relative_to,
                     int64_t incremental_to) {
   switch (positioning) {
     case AM_SEEKING_AbsolutePositioning:
-      return position;
+      return Within(position);
     case AM_SEEKING_RelativePositioning:
-      return relative_to + position;
+      return Within(relative_to) + Within(position);
     default:
-      return incremental_to + position;
+      return Within(incremental_to) + Within(position);
   }
 }
 
