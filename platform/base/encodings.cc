@@ -127,7 +127,6 @@ std::u16string WideToUTF16(std::wstring_view text) {
   return result;
 }
 
-std::u16string UTF8ToUTF16(std::string_view text) { return WideToUTF16(UTF8ToWide(text)); }
 std::string UTF16ToUTF8(std::u16string_view text) { return WideToUTF8(UTF16ToWide(text)); }
 
 bool IsStringUTF8(std::string_view text) {

@@ -13,7 +13,6 @@ std::wstring UTF8ToWide(std::string_view text);
 std::string WideToUTF8(std::wstring_view text);
 std::wstring UTF16ToWide(std::u16string_view text);
 std::u16string WideToUTF16(std::wstring_view text);
-std::u16string UTF8ToUTF16(std::string_view text);
 std::string UTF16ToUTF8(std::u16string_view text);
 
 // Complete and well formed, up to U+10FFFF.
@@ -25,8 +24,6 @@ inline constexpr int kSystemCodePage = 0;
 std::wstring SysMultiByteToWide(std::string_view text, int code_page);
 std::string SysWideToMultiByte(std::wstring_view text, int code_page);
 
-inline std::wstring SysUTF8ToWide(std::string_view text) { return UTF8ToWide(text); }
-inline std::string SysWideToUTF8(std::wstring_view text) { return WideToUTF8(text); }
 inline std::wstring SysNativeMBToWide(std::string_view text) {
   return SysMultiByteToWide(text, kSystemCodePage);
 }

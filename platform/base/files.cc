@@ -14,15 +14,6 @@
 #include "platform/base/strings.h"
 
 namespace base {
-namespace {
-
-FileInfo InfoFrom(const struct stat& status) {
-  Time modified = Time::FromTimeT(status.st_mtim.tv_sec);
-  return {status.st_size, S_ISDIR(status.st_mode),
-          modified + TimeDelta::FromMicroseconds(status.st_mtim.tv_nsec / 1000)};
-}
-
-}  // namespace
 
 void ScopedFD::reset(int fd) {
   if (fd_ >= 0) close(fd_);
@@ -39,7 +30,9 @@ bool DirectoryExists(const FilePath& path) {
 bool GetFileInfo(const FilePath& path, FileInfo* info) {
   struct stat status;
   if (stat(path.AsUTF8().c_str(), &status) != 0) return false;
-  *info = InfoFrom(status);
+  *info = {status.st_size, S_ISDIR(status.st_mode),
+           Time::FromTimeT(status.st_mtim.tv_sec) +
+               TimeDelta::FromMicroseconds(status.st_mtim.tv_nsec / 1000)};
   return true;
 }
 
@@ -141,7 +134,7 @@ FilePath FileEnumerator::Next() {
     folders_.pop_back();
     ReadFolder(folder);
   }
-  return found_[next_++].path;
+  return found_[next_++];
 }
 
 void FileEnumerator::ReadFolder(const FilePath& folder) {
@@ -161,7 +154,7 @@ void FileEnumerator::ReadFolder(const FilePath& folder) {
     if (is_folder && recursive_ && !link) folders_.push_back(path);
     if ((kinds_ & (is_folder ? DIRECTORIES : FILES)) &&
         MatchesPattern(UTF8ToWide(name), pattern_)) {
-      found_.push_back({path, InfoFrom(status)});
+      found_.push_back(path);
     }
   }
   closedir(entries);

@@ -72,21 +72,15 @@ class FileEnumerator {
 
   // Empty at the end. Folders come in no order, one after the other.
   FilePath Next();
-  // Of what Next gave last.
-  const FileInfo& GetInfo() const { return found_[next_ - 1].info; }
 
  private:
-  struct Found {
-    FilePath path;
-    FileInfo info;
-  };
   void ReadFolder(const FilePath& folder);
 
   const bool recursive_;
   const int kinds_;
   const std::wstring pattern_;
   std::vector<FilePath> folders_;
-  std::vector<Found> found_;
+  std::vector<FilePath> found_;
   size_t next_ = 0;
 };
 

@@ -78,8 +78,10 @@ TEST_F(FilesTest, EnumeratesByPatternAndDoesNotFollowLinks) {
   std::set<std::wstring> found;
   for (FilePath path = files.Next(); !path.empty(); path = files.Next()) {
     found.insert(path.BaseName().value());
-    EXPECT_EQ(files.GetInfo().size, 4);
-    EXPECT_LT(Time::Now() - files.GetInfo().last_modified, TimeDelta::FromMinutes(5));
+    FileInfo info;
+    ASSERT_TRUE(GetFileInfo(path, &info));
+    EXPECT_EQ(info.size, 4);
+    EXPECT_LT(Time::Now() - info.last_modified, TimeDelta::FromMinutes(5));
   }
   EXPECT_EQ(found, (std::set<std::wstring>{L"a.KRC", L"c.krc"}));
 }

@@ -26,16 +26,4 @@ class AutoLock {
   Lock& lock_;
 };
 
-// Lets go of a lock that is held, for the span of a scope.
-class AutoUnlock {
- public:
-  explicit AutoUnlock(Lock& lock) : lock_(lock) { lock_.Release(); }
-  AutoUnlock(const AutoUnlock&) = delete;
-  AutoUnlock& operator=(const AutoUnlock&) = delete;
-  ~AutoUnlock() { lock_.Acquire(); }
-
- private:
-  Lock& lock_;
-};
-
 }  // namespace base

@@ -73,7 +73,6 @@ bool StringToUint(std::string_view text, unsigned* out) { return Parse(text, 10,
 bool StringToUint(std::wstring_view text, unsigned* out) { return Parse(text, 10, out); }
 bool StringToInt64(std::string_view text, int64_t* out) { return Parse(text, 10, out); }
 bool StringToInt64(std::wstring_view text, int64_t* out) { return Parse(text, 10, out); }
-bool StringToUint64(std::string_view text, uint64_t* out) { return Parse(text, 10, out); }
 bool HexStringToInt(std::string_view text, int* out) { return ParseHex(text, out); }
 bool HexStringToInt(std::wstring_view text, int* out) { return ParseHex(text, out); }
 

@@ -17,7 +17,6 @@ bool StringToUint(std::string_view text, unsigned* out);
 bool StringToUint(std::wstring_view text, unsigned* out);
 bool StringToInt64(std::string_view text, int64_t* out);
 bool StringToInt64(std::wstring_view text, int64_t* out);
-bool StringToUint64(std::string_view text, uint64_t* out);
 // With or without "0x". 80000000 to FFFFFFFF are the negative numbers.
 bool HexStringToInt(std::string_view text, int* out);
 bool HexStringToInt(std::wstring_view text, int* out);

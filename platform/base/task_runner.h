@@ -31,8 +31,6 @@ class SequencedTaskRunner : public RefCountedThreadSafe<SequencedTaskRunner> {
   virtual ~SequencedTaskRunner() = default;
 };
 
-using TaskRunner = SequencedTaskRunner;
-
 // A runner on a thread of its own, which starts at once and ends with Stop or
 // with the last reference. Null when the thread can't start.
 scoped_refptr<SequencedTaskRunner> NewThreadTaskRunner(const std::string& thread_name);

@@ -71,18 +71,6 @@ void Time::LocalExplode(Exploded* out) const {
           parts.tm_hour,        parts.tm_min,     parts.tm_sec,  static_cast<int>(us_part / 1000)};
 }
 
-Time Time::FromLocalExploded(const Exploded& from) {
-  tm parts{};
-  parts.tm_year = from.year - 1900;
-  parts.tm_mon = from.month - 1;
-  parts.tm_mday = from.day_of_month;
-  parts.tm_hour = from.hour;
-  parts.tm_min = from.minute;
-  parts.tm_sec = from.second;
-  parts.tm_isdst = -1;
-  return Time(mktime(&parts) * int64_t{1'000'000} + kUnixEpoch + from.millisecond * 1000);
-}
-
 TimeTicks TimeTicks::Now() { return TimeTicks(ReadClock(CLOCK_MONOTONIC)); }
 
 uint32_t GetTickCount() { return static_cast<uint32_t>(ReadClock(CLOCK_MONOTONIC) / 1000); }

@@ -23,7 +23,6 @@ class TimeDelta {
   constexpr int64_t InMilliseconds() const { return us_ / 1000; }
   constexpr int64_t InSeconds() const { return us_ / 1'000'000; }
   constexpr double InSecondsF() const { return static_cast<double>(us_) / 1e6; }
-  constexpr int InDays() const { return static_cast<int>(us_ / 86'400'000'000); }
 
   constexpr TimeDelta operator+(TimeDelta other) const { return TimeDelta(us_ + other.us_); }
   constexpr TimeDelta operator-(TimeDelta other) const { return TimeDelta(us_ - other.us_); }
@@ -67,7 +66,6 @@ class Time {
   static bool FromString(std::string_view text, Time* out);
 
   void LocalExplode(Exploded* out) const;
-  static Time FromLocalExploded(const Exploded& parts);
 
   constexpr bool is_null() const { return us_ == 0; }
   constexpr Time operator+(TimeDelta span) const { return Time(us_ + span.InMicroseconds()); }

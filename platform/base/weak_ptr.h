@@ -44,14 +44,12 @@ class WeakPtrFactory {
   }
   WeakPtrFactory(const WeakPtrFactory&) = delete;
   WeakPtrFactory& operator=(const WeakPtrFactory&) = delete;
-  ~WeakPtrFactory() { InvalidateWeakPtrs(); }
-
-  WeakPtr<T> GetWeakPtr() const { return WeakPtr<T>(link_); }
-
-  void InvalidateWeakPtrs() {
+  ~WeakPtrFactory() {
     std::lock_guard hold(link_->mutex);
     link_->object = nullptr;
   }
+
+  WeakPtr<T> GetWeakPtr() const { return WeakPtr<T>(link_); }
 
  private:
   std::shared_ptr<typename WeakPtr<T>::Link> link_;

@@ -25,7 +25,6 @@ inline constexpr GUID KSDATAFORMAT_SUBTYPE_IEEE_FLOAT = MEDIASUBTYPE_IEEE_FLOAT;
 inline constexpr GUID FORMAT_WaveFormatEx = GUID::Parse("05589F81-C356-11CE-BF01-00AA0055595A");
 inline constexpr GUID FORMAT_VideoInfo = GUID::Parse("05589F80-C356-11CE-BF01-00AA0055595A");
 inline constexpr GUID FORMAT_VideoInfo2 = GUID::Parse("F72A76A0-EB0A-11D0-ACE4-0000C0CC16BA");
-inline constexpr GUID FORMAT_MPEGVideo = GUID::Parse("05589F82-C356-11CE-BF01-00AA0055595A");
 inline constexpr GUID FORMAT_MPEG2Video = GUID::Parse("E06D80E3-DB46-11CF-B4D1-00805F6CBBEA");
 
 // A value: copies are deep. GUID_NULL in a type that is asked for means any.

@@ -53,8 +53,6 @@ class SoundBuffer : public zenmo::Implements<IDirectSoundBuffer>, private sound:
     if (!first || !first_bytes) return E_POINTER;
     std::lock_guard hold(mutex_);
     if (IsLost()) return DSERR_BUFFERLOST;
-    if (flags & DSBLOCK_FROMWRITECURSOR) offset = static_cast<DWORD>(cursor_);
-    if (flags & DSBLOCK_ENTIREBUFFER) bytes = static_cast<DWORD>(memory_.size());
     if (offset >= memory_.size() || bytes == 0 || bytes > memory_.size()) return E_INVALIDARG;
     *first = memory_.data() + offset;
     *first_bytes = std::min(bytes, static_cast<DWORD>(memory_.size()) - offset);

@@ -20,8 +20,6 @@ inline constexpr DWORD DSBCAPS_GLOBALFOCUS = 0x00008000;
 inline constexpr DWORD DSBCAPS_GETCURRENTPOSITION2 = 0x00010000;
 
 inline constexpr DWORD DSBPLAY_LOOPING = 1;
-inline constexpr DWORD DSBLOCK_FROMWRITECURSOR = 1;
-inline constexpr DWORD DSBLOCK_ENTIREBUFFER = 2;
 
 struct DSBUFFERDESC {
   DWORD dwSize = sizeof(DSBUFFERDESC);
@@ -44,7 +42,8 @@ struct IDirectSoundBuffer : IUnknown {
   // may be null.
   virtual HRESULT GetCurrentPosition(DWORD* play, DWORD* write) = 0;
   virtual HRESULT SetCurrentPosition(DWORD position) = 0;
-  // The region may wrap around; its second part is null and 0 otherwise.
+  // The region may wrap around; its second part is null and 0 otherwise. `flags`
+  // is 0.
   virtual HRESULT Lock(DWORD offset, DWORD bytes, void** first, DWORD* first_bytes, void** second,
                        DWORD* second_bytes, DWORD flags) = 0;
   virtual HRESULT Unlock(void* first, DWORD first_bytes, void* second, DWORD second_bytes) = 0;

@@ -28,7 +28,6 @@ void CoUninitialize() {
 }
 
 void* CoTaskMemAlloc(size_t size) { return std::malloc(size); }
-void* CoTaskMemRealloc(void* memory, size_t size) { return std::realloc(memory, size); }
 void CoTaskMemFree(void* memory) { std::free(memory); }
 
 HRESULT CoCreateInstance(REFCLSID clsid, IUnknown* outer, REFIID iid, void** out) {

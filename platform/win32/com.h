@@ -23,7 +23,6 @@ void CoUninitialize();
 
 // Memory that one library allocates and another one frees.
 void* CoTaskMemAlloc(size_t size);
-void* CoTaskMemRealloc(void* memory, size_t size);
 void CoTaskMemFree(void* memory);
 
 // REGDB_E_CLASSNOTREG for a class that nobody has entered.

@@ -31,8 +31,4 @@ TEST(Com, CountsInitialisationOnEachThread) {
   CoUninitialize();
 }
 
-TEST(Guid, HasATextForm) {
-  EXPECT_EQ(GuidToString(kClass), L"{22222222-0000-0000-0000-0000000000AB}");
-}
-
 }  // namespace

@@ -5,7 +5,6 @@
 #include <cstddef>
 #include <cstdint>
 #include <functional>
-#include <string>
 
 struct GUID {
   uint32_t Data1;
@@ -56,9 +55,6 @@ using REFIID = const GUID&;
 using REFCLSID = const GUID&;
 
 inline constexpr GUID GUID_NULL{};
-
-// "{440F7DBE-8B77-4254-8CA2-730452B30CDB}"
-std::wstring GuidToString(const GUID& id);
 
 template <>
 struct std::hash<GUID> {

@@ -11,14 +11,10 @@ using WORD = uint16_t;
 using DWORD = uint32_t;
 using LONG = int32_t;
 using ULONG = uint32_t;
-using UINT = uint32_t;
 using LONGLONG = int64_t;
-using ULONGLONG = uint64_t;
 using BOOL = int32_t;
 using HRESULT = int32_t;
 using HWND = void*;
-using HANDLE = void*;
-using HMODULE = void*;
 
 struct SIZE {
   LONG cx;
@@ -38,7 +34,6 @@ inline constexpr HRESULT E_POINTER = ResultCode(0x80004003);
 inline constexpr HRESULT E_ABORT = ResultCode(0x80004004);
 inline constexpr HRESULT E_FAIL = ResultCode(0x80004005);
 inline constexpr HRESULT E_UNEXPECTED = ResultCode(0x8000FFFF);
-inline constexpr HRESULT E_ACCESSDENIED = ResultCode(0x80070005);
 inline constexpr HRESULT E_OUTOFMEMORY = ResultCode(0x8007000E);
 inline constexpr HRESULT E_INVALIDARG = ResultCode(0x80070057);
 inline constexpr HRESULT REGDB_E_CLASSNOTREG = ResultCode(0x80040154);
