@@ -30,7 +30,7 @@ bool SetExtraData(AVCodecParameters* codec, std::span<const BYTE> data) {
   return true;
 }
 
-// Apple's configuration without the head that libavcodec expects.
+// The configuration comes without the head that libavcodec expects.
 bool SetAlacData(AVCodecParameters* codec, std::span<const BYTE> data) {
   constexpr BYTE kHead[] = {0, 0, 0, 36, 'a', 'l', 'a', 'c', 0, 0, 0, 0};
   std::vector<BYTE> whole(std::begin(kHead), std::end(kHead));
