@@ -60,7 +60,7 @@ bool QuickTimeContainer::Open() {
   if (io_) demuxer_ = ffmpeg::OpenDemuxer(io_.get(), "mov", &options);
   if (!demuxer_) return false;
   const int64_t milliseconds = demuxer_->duration / (AV_TIME_BASE / 1000);
-  duration = milliseconds > 0 ? milliseconds * 10'000 : kUnknown;
+  duration = milliseconds > 0 ? Scale(milliseconds, 10'000, 1) : kUnknown;
   return true;
 }
 
@@ -100,7 +100,7 @@ bool QuickTimeContainer::DescribeSound(const AVCodecParameters& codec, const Mp4
   track->sample_rate = codec.sample_rate;
   track->channels = codec.ch_layout.nb_channels;
   track->bits_per_sample = codec.bits_per_coded_sample;
-  track->block_align = track->bits_per_sample * track->channels / 8;
+  track->block_align = static_cast<int32_t>(int64_t{track->bits_per_sample} * track->channels / 8);
   const int64_t bytes_per_second =
       codec.bit_rate > 0 ? codec.bit_rate / 8 : Scale(SizeOf(stream.get()), 10'000'000, duration);
   track->average_bytes_per_second =
