@@ -46,9 +46,10 @@ std::wstring ReadTextFile(const base::FilePath& path) {
   if (!base::ReadFileToString(path, &contents) || contents.size() <= 2) return {};
   std::string_view bytes = contents;
   if (bytes.starts_with("\xFF\xFE")) return DecodeUTF16(bytes.substr(2));
-  if (LooksLikeUTF16(bytes)) return DecodeUTF16(bytes);
+  const bool is_marked = bytes.starts_with("\xEF\xBB\xBF");
+  if (!is_marked && LooksLikeUTF16(bytes)) return DecodeUTF16(bytes);
   std::string_view text = bytes.substr(0, bytes.find('\0'));
-  if (text.starts_with("\xEF\xBB\xBF")) return base::UTF8ToWide(text.substr(3));
+  if (is_marked) return base::UTF8ToWide(text.substr(3));
   return base::IsStringUTF8(WholeCharacters(text)) ? base::UTF8ToWide(text) : NarrowToWideChs(text);
 }
 

@@ -20,6 +20,8 @@ TEST(TextFile, KnowsItsEncoding) {
   } cases[] = {
       {"UTF-8 with a mark", "\xEF\xBB\xBF"
                             "abc"sv, L"abc"},
+      {"UTF-8 with a mark and a zero", "\xEF\xBB\xBF"
+                                       "ab\0cd"sv, L"ab"},
       {"UTF-8 without one", "\xE9\x9F\xB3\xE4\xB9\x90"sv, L"音乐"},
       {"a character of four bytes", "a\xF0\x9F\x8E\xB5z"sv, L"a\U0001F3B5z"},
       {"cut in its last character", "\xE9\x9F\xB3\xE4\xB9"sv, L"音\uFFFD\uFFFD"},
