@@ -126,9 +126,7 @@ HRESULT AudioRender::DoRenderSample(IMediaSample* sample) {
   const int bytes = sample->GetActualDataLength();
   if (bytes == 0) return S_OK;
   const auto output = output_.Get();
-  const HRESULT result = output ? output->Write(data, bytes, format_.channels, format_.sample_rate,
-                                                format_.bits_per_sample)
-                                : E_POINTER;
+  const HRESULT result = output ? output->Write(data, bytes) : E_POINTER;
   if (FAILED(result)) NotifyEvent(EC_ERRORABORT, result, 0);
   return result;
 }

@@ -11,7 +11,8 @@ namespace playcore {
 bool IsSupportedSampleBits(int bits);  // 8, 16, 24 and 32
 
 // `count` counts the samples of all channels. The flags matter for 32 bits
-// only. Source and destination must not overlap. Returns count, -1 for a null
+// only. Source and destination may be the same block when their widths are the
+// same, and don't overlap otherwise. Returns count, -1 for a null
 // pointer or a negative count, -2 for another width.
 int ConvertPcmSamples(const void* source, int count, int source_bits, bool source_float,
                       void* destination, int destination_bits, bool destination_float);

@@ -1,4 +1,4 @@
-// The settings record for the player core's own use, and its folders.
+// The settings record for the player core's own use, and where it keeps files.
 #pragma once
 
 #include <string>

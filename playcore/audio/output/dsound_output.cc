@@ -124,7 +124,7 @@ HRESULT DSoundOutput::Reset() {
 
 // ---- Sound
 
-HRESULT DSoundOutput::Write(const void* data, int bytes, int, int, int) {
+HRESULT DSoundOutput::Write(const void* data, int bytes) {
   Hold hold(lock_);
   const char* first = static_cast<const char*>(data);
   // A torn frame would shift the channels of all that follows.

@@ -22,11 +22,9 @@ class DSoundOutput final : public IOutput {
 
   HRESULT StartIfReady() override;
   HRESULT Pause() override;
-  HRESULT Stop() override { return Pause(); }
   HRESULT Reset() override;
 
-  HRESULT Write(const void* data, int bytes, int channels, int sample_rate,
-                int bits_per_sample) override;
+  HRESULT Write(const void* data, int bytes) override;
   void Drain() override;
   int GetFreeSpace() override;
 

@@ -25,7 +25,7 @@ TEST(DSoundOutput, CountsItsSpace) {
     DSoundOutput output;
     ASSERT_EQ(output.Open(c.rate, 2, 16, false), S_OK);
     EXPECT_EQ(output.GetFreeSpace(), c.size - 1024);
-    EXPECT_EQ(output.Write(block.data(), 10000, 2, c.rate, 16), S_OK);
+    EXPECT_EQ(output.Write(block.data(), 10000), S_OK);
     EXPECT_EQ(output.GetFreeSpace(), c.size - 1024 - 10000);  // nothing plays yet
   }
 }
@@ -42,7 +42,7 @@ class DSoundOutputTest : public testing::Test {
   // A sound in which every sample has the same value.
   static HRESULT Write(DSoundOutput* output, int16_t value, int frames) {
     const std::vector<int16_t> block(2 * frames, value);
-    return output->Write(block.data(), static_cast<int>(2 * block.size()), 2, kRate, 16);
+    return output->Write(block.data(), static_cast<int>(2 * block.size()));
   }
   int CountHeard(int16_t value) {
     const std::string file = test::ReadFile(path_);

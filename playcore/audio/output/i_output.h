@@ -7,8 +7,9 @@
 
 namespace playcore {
 
-// The streaming thread writes, drains and asks for space; the thread that
-// controls the graph does the rest, also while a Write or Drain waits.
+// Each object is opened once, before anything else. The streaming thread writes,
+// drains and asks for space; the thread that controls the graph does the rest,
+// also while a Write or Drain waits.
 class IOutput {
  public:
   virtual ~IOutput() = default;
@@ -21,13 +22,11 @@ class IOutput {
   // What is queued stays, until StartIfReady. A Write that waits returns, and
   // what it still has is queued later; a Drain goes on waiting.
   virtual HRESULT Pause() = 0;
-  virtual HRESULT Stop() = 0;
   // Stops, throws away what is queued and ends every wait.
   virtual HRESULT Reset() = 0;
 
   // Takes the whole block, and waits for space when it has to.
-  virtual HRESULT Write(const void* data, int bytes, int channels, int sample_rate,
-                        int bits_per_sample) = 0;
+  virtual HRESULT Write(const void* data, int bytes) = 0;
   // Returns when all that was written has been heard.
   virtual void Drain() = 0;
   // The bytes that Write takes without waiting.
