@@ -58,6 +58,5 @@ std::vector<FilePath> LoadedModules();
 //   ZENMO_EXPORT HRESULT CreateDecoderEx(IDecoderEx** out) { ... }
 //   ZENMO_ORDINAL(2, CreateDecoderEx)
 #define ZENMO_EXPORT extern "C" __attribute__((visibility("default")))
-#define ZENMO_ORDINAL(number, function)        \
-  extern "C" __attribute__((visibility("default"), alias(#function))) \
-  decltype(function) ordinal_##number;
+#define ZENMO_ORDINAL(number, function) \
+  ZENMO_EXPORT __attribute__((alias(#function))) decltype(function) ordinal_##number;

@@ -28,8 +28,8 @@ TEST(Strings, SplitsTrimsAndMatches) {
     const wchar_t* pattern;
     bool matches;
   } cases[] = {
-      {L"a.KRC", L"*.krc", true},   {L"a.krcx", L"*.krc", false}, {L"aXbXc", L"a*x?", true},
-      {L"", L"*", true},            {L"", L"?", false},           {L"abab", L"*ab", true},
+      {L"a.KRC", L"*.krc", true}, {L"a.krcx", L"*.krc", false}, {L"aXbXc", L"a*x?", true},
+      {L"", L"*", true},          {L"", L"?", false},           {L"abab", L"*ab", true},
   };
   for (const auto& c : cases) EXPECT_EQ(MatchesPattern(c.text, c.pattern), c.matches) << c.pattern;
 }
@@ -47,17 +47,17 @@ TEST(Encodings, ConvertsEveryPlaneBothWays) {
 TEST(Encodings, ABadByteDoesNotFailTheText) {
   EXPECT_EQ(UTF8ToWide("a\xFFz"), L"a\uFFFDz");
   EXPECT_EQ(UTF8ToWide("\xE5\xBC"), L"\uFFFD\uFFFD");
-  EXPECT_EQ(UTF8ToWide("\xC0\x80"), L"\uFFFD\uFFFD");     // too long a form
+  EXPECT_EQ(UTF8ToWide("\xC0\x80"), L"\uFFFD\uFFFD");        // too long a form
   EXPECT_EQ(UTF8ToWide("\xED\xA0\x80").front(), L'\uFFFD');  // half a pair
   EXPECT_EQ(UTF16ToWide(std::u16string{u'a', 0xD800, u'z'}), L"a\uFFFDz");
-  EXPECT_EQ(SysMultiByteToWide("a\xFF" "b", 936), L"a\uFFFD" L"b");
+  EXPECT_EQ(SysMultiByteToWide("a\377b", 936), L"a\uFFFDb");
 }
 
 TEST(Encodings, KnowsCodePagesByNumber) {
   const std::string gbk = "\xD5\xC5\xB1\xED";
   EXPECT_EQ(SysMultiByteToWide(gbk, 936), L"\u5F20\u8868");
   EXPECT_EQ(SysWideToMultiByte(L"\u5F20\u8868", 936), gbk);
-  EXPECT_EQ(SysWideToMultiByte(L"a\U0001F3B5" L"b", 936), "a?b");
+  EXPECT_EQ(SysWideToMultiByte(L"a\U0001F3B5b", 936), "a?b");
   EXPECT_EQ(SysNativeMBToWide(gbk), L"\u5F20\u8868");
   EXPECT_EQ(SysNativeMBToWide("\xE5\xBC\xA0"), L"\u5F20");
 }
@@ -68,9 +68,15 @@ TEST(Numbers, TakeWholeTextsOnlyAndKeepWhatWasRead) {
     bool whole;
     int value;
   } cases[] = {
-      {"12", true, 12},     {"-2147483648", true, INT32_MIN}, {"+7", true, 7},
-      {"12ab", false, 12},  {"2147483648", false, INT32_MAX}, {"-9999999999", false, INT32_MIN},
-      {"", false, 0},       {"-", false, 0},                  {" 1", false, 1},
+      {"12", true, 12},
+      {"-2147483648", true, INT32_MIN},
+      {"+7", true, 7},
+      {"12ab", false, 12},
+      {"2147483648", false, INT32_MAX},
+      {"-9999999999", false, INT32_MIN},
+      {"", false, 0},
+      {"-", false, 0},
+      {" 1", false, 1},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.text);

@@ -7,8 +7,7 @@ namespace {
 
 class PinEnumerator : public zenmo::Implements<IEnumPins> {
  public:
-  explicit PinEnumerator(BaseFilter* filter)
-      : filter_(filter), version_(filter->GetPinVersion()) {}
+  explicit PinEnumerator(BaseFilter* filter) : filter_(filter), version_(filter->GetPinVersion()) {}
 
   HRESULT Next(ULONG count, IPin** pins, ULONG* fetched) override {
     if (!pins) return E_POINTER;

@@ -26,8 +26,7 @@ class BaseFilter : public zenmo::Implements<IBaseFilter, IAMovieSetup> {
  public:
   // `name` is for diagnostics: a filter's name in the graph is the one that it
   // is added with. `result` is left alone, it takes a derived class's failures.
-  BaseFilter(const char* name, IUnknown* outer, base::Lock* lock, REFCLSID clsid,
-             HRESULT* result);
+  BaseFilter(const char* name, IUnknown* outer, base::Lock* lock, REFCLSID clsid, HRESULT* result);
 
   HRESULT NonDelegatingQueryInterface(REFIID iid, void** out) override;
 

@@ -4,8 +4,8 @@
 
 namespace base_classes_port {
 
-BaseInputPin::BaseInputPin(const char* name, BaseFilter* filter, base::Lock* lock,
-                           HRESULT* result, const wchar_t* pin_name)
+BaseInputPin::BaseInputPin(const char* name, BaseFilter* filter, base::Lock* lock, HRESULT* result,
+                           const wchar_t* pin_name)
     : ImplementsOn(name, filter, lock, result, pin_name, PinDirection::kInput) {}
 
 HRESULT BaseInputPin::BreakConnect() {

@@ -26,9 +26,9 @@ HRESULT BaseReferenceClock::AdviseTime(REFERENCE_TIME base, REFERENCE_TIME strea
   advices_[*cookie] = event;
   // Rounded up: the clock has reached the time when the event comes.
   const auto delay = base::TimeDelta::FromMicroseconds((base + stream - now + 9) / 10);
-  thread_.message_loop()->PostDelayedTask({"BaseReferenceClock::AdviseTime"},
-                                          [this, served = *cookie] { Serve(served); },
-                                          std::max(delay, base::TimeDelta()));
+  thread_.message_loop()->PostDelayedTask(
+      {"BaseReferenceClock::AdviseTime"}, [this, served = *cookie] { Serve(served); },
+      std::max(delay, base::TimeDelta()));
   return S_OK;
 }
 

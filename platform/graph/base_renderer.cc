@@ -159,8 +159,7 @@ HRESULT BaseRenderer::EndFlush() {
   return S_OK;
 }
 
-RendererInputPin::RendererInputPin(BaseRenderer* renderer, HRESULT* result,
-                                   const wchar_t* pin_name)
+RendererInputPin::RendererInputPin(BaseRenderer* renderer, HRESULT* result, const wchar_t* pin_name)
     : BaseInputPin("Renderer input pin", renderer, renderer->filter_lock(), result, pin_name),
       renderer_(renderer) {}
 

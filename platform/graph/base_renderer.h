@@ -34,8 +34,7 @@ class BaseRenderer : public BaseFilter {
   // The base reads the sample's times and asks ShouldDrawSampleNow, which may
   // change them; without times or without a clock the answer is S_OK, and
   // VFW_E_START_TIME_AFTER_END when they are in the wrong order.
-  virtual HRESULT GetSampleTimes(IMediaSample* sample, REFERENCE_TIME* start,
-                                 REFERENCE_TIME* end);
+  virtual HRESULT GetSampleTimes(IMediaSample* sample, REFERENCE_TIME* start, REFERENCE_TIME* end);
   virtual HRESULT ShouldDrawSampleNow(IMediaSample* sample, REFERENCE_TIME* start,
                                       REFERENCE_TIME* end) {
     return S_FALSE;

@@ -245,8 +245,8 @@ class Chain {
   ~Chain() {
     transform->Stop();
     transform->JoinFilterGraph(nullptr, L"");
-    for (BasePin* pin : {above->GetPin(0), transform->GetPin(0), transform->GetPin(1),
-                         sink->GetPin(0)}) {
+    for (BasePin* pin :
+         {above->GetPin(0), transform->GetPin(0), transform->GetPin(1), sink->GetPin(0)}) {
       pin->Disconnect();
     }
   }

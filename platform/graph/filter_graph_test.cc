@@ -172,9 +172,9 @@ TEST_F(FilterGraphTest, ItsClockIsTheFirstFiltersThatHasOne) {
   renderer->clock = own;
   control->Pause();
   scoped_refptr<IReferenceClock> clock;
-  for (IMediaFilter* filter : {static_cast<IMediaFilter*>(source.get()),
-                               static_cast<IMediaFilter*>(middle.get()),
-                               zenmo::Query<IMediaFilter>(graph).get()}) {
+  for (IMediaFilter* filter :
+       {static_cast<IMediaFilter*>(source.get()), static_cast<IMediaFilter*>(middle.get()),
+        zenmo::Query<IMediaFilter>(graph).get()}) {
     EXPECT_EQ(S_OK, filter->GetSyncSource(clock.Receive()));
     EXPECT_EQ(own.get(), clock.get());
   }

@@ -213,8 +213,8 @@ struct IReferenceClock : IUnknown {
   virtual HRESULT GetTime(REFERENCE_TIME* out) = 0;
   // Signals the event when the clock reaches base + stream, at once if it is
   // past that. The event must live until then or until Unadvise has returned.
-  virtual HRESULT AdviseTime(REFERENCE_TIME base, REFERENCE_TIME stream,
-                             base::WaitableEvent* event, intptr_t* cookie) = 0;
+  virtual HRESULT AdviseTime(REFERENCE_TIME base, REFERENCE_TIME stream, base::WaitableEvent* event,
+                             intptr_t* cookie) = 0;
   // S_FALSE for a cookie that has been served.
   virtual HRESULT Unadvise(intptr_t cookie) = 0;
 
@@ -263,7 +263,7 @@ struct IEnumPins : IUnknown {
 };
 
 struct FilterInfo {
-  std::wstring name;                 // in the graph
+  std::wstring name;                  // in the graph
   scoped_refptr<IFilterGraph> graph;  // null outside a graph
 };
 

@@ -105,8 +105,7 @@ class MemAllocator::Sample final : public IMediaSample {
     return S_OK;
   }
   HRESULT SetMediaType(const MediaType* type) override {
-    if (type) type_ = *type;
-    else type_.reset();
+    type_ = type ? std::optional(*type) : std::nullopt;
     return S_OK;
   }
 

@@ -19,8 +19,7 @@ class MemAllocator : public zenmo::Implements<IMemAllocator> {
   MemAllocator(const char* name, IUnknown* outer, HRESULT* result);
   ~MemAllocator() override;
 
-  HRESULT SetProperties(const AllocatorProperties* requested,
-                        AllocatorProperties* actual) override;
+  HRESULT SetProperties(const AllocatorProperties* requested, AllocatorProperties* actual) override;
   HRESULT GetProperties(AllocatorProperties* out) override;
   HRESULT Commit() override;
   HRESULT Decommit() override;

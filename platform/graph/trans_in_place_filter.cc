@@ -27,8 +27,8 @@ class InPlaceOutputPin : public TransformOutputPin {
   TransInPlaceFilter* const in_place_;
 };
 
-TransInPlaceFilter::TransInPlaceFilter(const char* name, IUnknown* outer, REFCLSID clsid,
-                                       HRESULT*, bool modifies_data)
+TransInPlaceFilter::TransInPlaceFilter(const char* name, IUnknown* outer, REFCLSID clsid, HRESULT*,
+                                       bool modifies_data)
     : TransformFilter(name, outer, clsid), modifies_data_(modifies_data) {}
 
 std::unique_ptr<TransformOutputPin> TransInPlaceFilter::MakeOutputPin() {

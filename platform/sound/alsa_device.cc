@@ -21,10 +21,14 @@ constexpr HRESULT kDeviceBusy = ResultCode(0x8878000A);
 snd_pcm_format_t AlsaFormat(const PcmFormat& format) {
   if (format.is_float) return SND_PCM_FORMAT_FLOAT_LE;
   switch (format.bits) {
-    case 8: return SND_PCM_FORMAT_U8;
-    case 16: return SND_PCM_FORMAT_S16_LE;
-    case 24: return SND_PCM_FORMAT_S24_3LE;
-    default: return SND_PCM_FORMAT_S32_LE;
+    case 8:
+      return SND_PCM_FORMAT_U8;
+    case 16:
+      return SND_PCM_FORMAT_S16_LE;
+    case 24:
+      return SND_PCM_FORMAT_S24_3LE;
+    default:
+      return SND_PCM_FORMAT_S32_LE;
   }
 }
 
@@ -70,9 +74,7 @@ class AlsaOutput : public PcmOutput {
     return result;
   }
 
-  base::TimeDelta latency() const override {
-    return base::TimeDelta::FromMilliseconds(kLatencyMs);
-  }
+  base::TimeDelta latency() const override { return base::TimeDelta::FromMilliseconds(kLatencyMs); }
 
  private:
   static constexpr int kSilentFrames = 1024;
@@ -102,9 +104,8 @@ class AlsaDevice : public PcmDevice {
     if (error < 0) return nullptr;
     auto output = std::make_unique<AlsaOutput>(pcm, format);
     snd_pcm_nonblock(pcm, 0);
-    if (snd_pcm_set_params(pcm, AlsaFormat(format), SND_PCM_ACCESS_RW_INTERLEAVED,
-                           format.channels, format.sample_rate, /*soft_resample=*/1,
-                           kLatencyMs * 1000) < 0) {
+    if (snd_pcm_set_params(pcm, AlsaFormat(format), SND_PCM_ACCESS_RW_INTERLEAVED, format.channels,
+                           format.sample_rate, /*soft_resample=*/1, kLatencyMs * 1000) < 0) {
       return nullptr;
     }
     *result = S_OK;

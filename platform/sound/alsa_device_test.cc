@@ -37,9 +37,9 @@ TEST_F(AlsaDeviceTest, SilenceStandsInOnlyWhereThereNeverWasADevice) {
 TEST_F(AlsaDeviceTest, PlaysEveryFrameAndFailsWhereThereIsNoDevice) {
   const std::string heard = test::PathForMedia("alsa.raw");
   std::filesystem::remove(heard);
-  Configure("to_file.conf",
-            "pcm.to_file { type file file \"" + heard + "\" format raw slave.pcm nothing }\n"
-            "pcm.nothing { type null }\n");
+  Configure("to_file.conf", "pcm.to_file { type file file \"" + heard +
+                                "\" format raw slave.pcm nothing }\n"
+                                "pcm.nothing { type null }\n");
   EXPECT_EQ(nullptr, NewAlsaDevice("none", L"")->Open(format, &result));
   EXPECT_EQ(kDeviceLost, result);
 

@@ -97,8 +97,10 @@ HRESULT AudioRenderer::DoRenderSample(IMediaSample* sample) {
 void AudioRenderer::ChangeQueue(size_t capacity, bool clear) {
   std::lock_guard hold(stream_mutex_);
   if (stream_) stream_->Pause();
-  if (clear) queue_.Clear();
-  else queue_.Reserve(capacity);
+  if (clear)
+    queue_.Clear();
+  else
+    queue_.Reserve(capacity);
   if (stream_ && IsRunning()) stream_->Start();
 }
 

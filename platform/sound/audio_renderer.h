@@ -15,9 +15,9 @@ namespace sound {
 //
 // The device is open from Run to Stop. While it is gone the renderer connects
 // all the same, but Run fails. Each failure reports EC_SNDDEV_OUT_ERROR.
-class AudioRenderer : public zenmo::ImplementsOn<base_classes_port::BaseRenderer, IBasicAudio,
-                                                 IAMDirectSound>,
-                      private PcmSource {
+class AudioRenderer
+    : public zenmo::ImplementsOn<base_classes_port::BaseRenderer, IBasicAudio, IAMDirectSound>,
+      private PcmSource {
  public:
   // Only the class CLSID_DSoundRender answers IAMDirectSound.
   AudioRenderer(REFCLSID clsid, std::shared_ptr<PcmDevice> device);
@@ -27,8 +27,7 @@ class AudioRenderer : public zenmo::ImplementsOn<base_classes_port::BaseRenderer
 
   HRESULT CheckMediaType(const MediaType* type) override;
   HRESULT SetMediaType(const MediaType* type) override;
-  HRESULT GetSampleTimes(IMediaSample* sample, REFERENCE_TIME* start,
-                         REFERENCE_TIME* end) override;
+  HRESULT GetSampleTimes(IMediaSample* sample, REFERENCE_TIME* start, REFERENCE_TIME* end) override;
   HRESULT DoRenderSample(IMediaSample* sample) override;
   base::TimeDelta GetUnplayed() override;
   HRESULT BeginFlush() override;

@@ -22,7 +22,8 @@ void Scale(float* sample, double factor) { *sample = static_cast<float>(*sample 
 void Scale(Packed24* sample, double factor) {
   const int32_t value = static_cast<int32_t>(static_cast<uint32_t>(sample->bytes[0]) << 8 |
                                              static_cast<uint32_t>(sample->bytes[1]) << 16 |
-                                             static_cast<uint32_t>(sample->bytes[2]) << 24) >> 8;
+                                             static_cast<uint32_t>(sample->bytes[2]) << 24) >>
+                        8;
   const auto scaled = static_cast<int32_t>(std::lrint(value * factor));
   std::memcpy(sample->bytes, &scaled, sizeof(sample->bytes));
 }
@@ -49,11 +50,11 @@ void ApplyLevels(const PcmFormat& format, LONG volume, LONG balance, void* data,
   const double all = Factor(volume);
   const double left = all * Factor(std::min(0, -balance));
   const double right = all * Factor(std::min(0, balance));
-  auto scale = format.is_float      ? &ScaleAll<float>
-               : format.bits == 8   ? &ScaleAll<BYTE>
-               : format.bits == 16  ? &ScaleAll<int16_t>
-               : format.bits == 24  ? &ScaleAll<Packed24>
-                                    : &ScaleAll<int32_t>;
+  auto scale = format.is_float     ? &ScaleAll<float>
+               : format.bits == 8  ? &ScaleAll<BYTE>
+               : format.bits == 16 ? &ScaleAll<int16_t>
+               : format.bits == 24 ? &ScaleAll<Packed24>
+                                   : &ScaleAll<int32_t>;
   scale(data, frames, format.channels, left, right, all);
 }
 

@@ -15,8 +15,8 @@ std::unique_ptr<PcmStream> PcmStream::Open(PcmDevice* device, const PcmFormat& f
   return std::make_unique<PcmStream>(std::move(output), format, source, levels);
 }
 
-PcmStream::PcmStream(std::unique_ptr<PcmOutput> output, const PcmFormat& format,
-                     PcmSource* source, const PcmLevels* levels)
+PcmStream::PcmStream(std::unique_ptr<PcmOutput> output, const PcmFormat& format, PcmSource* source,
+                     const PcmLevels* levels)
     : output_(std::move(output)),
       format_(format),
       source_(source),
@@ -67,8 +67,8 @@ HRESULT PcmStream::PlaySome() {
     result = output_->Play(buffer_.data(), frames);
   }
   if (frames < wanted && SUCCEEDED(result)) {
-    result = output_->PlayGap(wanted - frames,
-                              playing ? PcmOutput::Gap::kLate : PcmOutput::Gap::kPause);
+    result =
+        output_->PlayGap(wanted - frames, playing ? PcmOutput::Gap::kLate : PcmOutput::Gap::kPause);
   }
   return result;
 }

@@ -116,12 +116,9 @@ TEST(PcmLevels, MakesSamplesQuieterAndLeavesFullOnesAlone) {
     LONG volume, balance;
     Frame heard;
   } cases[] = {
-      {"full", 0, 0, {1000, -1000}},
-      {"half", -602, 0, {500, -500}},
-      {"silent", -10000, 0, {0, 0}},
-      {"to the right", 0, 602, {500, -1000}},
-      {"right only", 0, 10000, {0, -1000}},
-      {"left only, at half", -602, -10000, {500, 0}},
+      {"full", 0, 0, {1000, -1000}},        {"half", -602, 0, {500, -500}},
+      {"silent", -10000, 0, {0, 0}},        {"to the right", 0, 602, {500, -1000}},
+      {"right only", 0, 10000, {0, -1000}}, {"left only, at half", -602, -10000, {500, 0}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);

@@ -301,8 +301,8 @@ TEST_F(PlaybackTest, RefusesWhatTheDeviceDoesntPlay) {
 }
 
 TEST_F(PlaybackTest, ListsARendererForEveryDevice) {
-  auto device = std::make_shared<sound::TestDevice>(std::make_shared<sound::SilentDevice>(),
-                                                    L"Headphones");
+  auto device =
+      std::make_shared<sound::TestDevice>(std::make_shared<sound::SilentDevice>(), L"Headphones");
   const std::shared_ptr<void> added = sound::AddPcmDevice(device);
   const std::vector<AudioRendererDevice> renderers = GetAudioRendererDevices();
   ASSERT_GE(renderers.size(), 2u);
@@ -317,8 +317,8 @@ TEST_F(PlaybackTest, ListsARendererForEveryDevice) {
   BOOL mixes;
   EXPECT_EQ(S_OK, zenmo::Query<IAMDirectSound>(audio)->GetFocusWindow(&window, &mixes));
 
-  ASSERT_EQ(S_OK, CoCreateInstance(CLSID_AudioRender, nullptr, IBasicAudio::kIid,
-                                   audio.ReceiveVoid()));
+  ASSERT_EQ(S_OK,
+            CoCreateInstance(CLSID_AudioRender, nullptr, IBasicAudio::kIid, audio.ReceiveVoid()));
   EXPECT_FALSE(zenmo::Query<IAMDirectSound>(audio));
 }
 
@@ -332,12 +332,24 @@ TEST_F(PlaybackTest, NeverHangs) {
   for (int i = 0; i < 1000; ++i) {
     for (int step = random() % 6; step >= 0; --step) {
       switch (random() % 6) {
-        case 0: player->control->Run(); break;
-        case 1: player->control->Pause(); break;
-        case 2: player->Seek(random() % (21 * kUnitsPerSecond)); break;
-        case 3: player->control->Stop(); break;
-        case 4: device->stalled = random() % 4 == 0; break;
-        case 5: std::this_thread::sleep_for(std::chrono::microseconds(random() % 3000)); break;
+        case 0:
+          player->control->Run();
+          break;
+        case 1:
+          player->control->Pause();
+          break;
+        case 2:
+          player->Seek(random() % (21 * kUnitsPerSecond));
+          break;
+        case 3:
+          player->control->Stop();
+          break;
+        case 4:
+          device->stalled = random() % 4 == 0;
+          break;
+        case 5:
+          std::this_thread::sleep_for(std::chrono::microseconds(random() % 3000));
+          break;
       }
     }
     if (random() % 2) {

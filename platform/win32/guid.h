@@ -20,10 +20,14 @@ struct GUID {
       uint64_t value = 0;
       for (; count > 0; --count, ++text) {
         char c = *text;
-        if (c >= '0' && c <= '9') value = value * 16 + (c - '0');
-        else if (c >= 'A' && c <= 'F') value = value * 16 + (c - 'A' + 10);
-        else if (c >= 'a' && c <= 'f') value = value * 16 + (c - 'a' + 10);
-        else throw "not a hexadecimal digit";
+        if (c >= '0' && c <= '9')
+          value = value * 16 + (c - '0');
+        else if (c >= 'A' && c <= 'F')
+          value = value * 16 + (c - 'A' + 10);
+        else if (c >= 'a' && c <= 'f')
+          value = value * 16 + (c - 'a' + 10);
+        else
+          throw "not a hexadecimal digit";
       }
       return value;
     };
