@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "platform/graph/transform_filter.h"
 #include "playcore/formats/matroska_files.h"
 #include "playcore/formats/played_samples.h"
 
@@ -33,6 +34,37 @@ TEST(MatroskaSplitter, SharesTheTimeOfABlockAmongItsFrames) {
                                    "e 1060-1080", "a 1080-1086", "b 1086-1092", "c 1092-1098"));
   EXPECT_THAT(PlayedTimes(&graph, 10'700'000),
               testing::ElementsAre("e -10-10", "a 10-16", "b 16-22", "c 22-28"));
+}
+
+// A decoder that can't do anything with the frame "b".
+class PickyDecoder : public base_classes_port::TransformFilter {
+ public:
+  PickyDecoder() : TransformFilter("picky decoder", nullptr, GUID_NULL) {}
+  HRESULT CheckInputType(const MediaType*) override { return S_OK; }
+  HRESULT CheckTransform(const MediaType*, const MediaType*) override { return S_OK; }
+  HRESULT GetMediaType(int position, MediaType* out) override {
+    *out = input()->current_type();
+    return position == 0 ? S_OK : VFW_S_NO_MORE_ITEMS;
+  }
+  HRESULT DecideBufferSize(IMemAllocator* allocator, AllocatorProperties* requested) override {
+    *requested = {.count = 1, .size = 1, .align = 1, .prefix = 0};
+    AllocatorProperties actual;
+    return allocator->SetProperties(requested, &actual);
+  }
+  HRESULT Receive(IMediaSample* sample) override {
+    BYTE* data = nullptr;
+    sample->GetPointer(&data);
+    return *data == 'b' ? E_FAIL : output()->Deliver(sample);
+  }
+};
+
+TEST(MatroskaSplitter, GoesOnBehindAFrameThatIsRefused) {
+  const MatroskaFile file{
+      .tracks = TrackEntry(1, 2, "A_FLAC"),
+      .clusters = {{0, Block(1, 0, "a") + Block(1, 20, "b") + Block(1, 40, "c")}}};
+  SmallGraph graph(file.Bytes(), zenmo::Make<MatroskaSplitter>(nullptr, nullptr),
+                   zenmo::Make<PickyDecoder>());
+  EXPECT_THAT(PlayedTimes(&graph), testing::ElementsAre("a 0-20", "c 40-40000"));
 }
 
 TEST(MatroskaSplitter, NamesItsPins) {
