@@ -62,7 +62,7 @@ void AsyncPlaybackControl::OpenTask(MediaSource* source, int64_t start, int64_t 
                                     intptr_t cookie) {
   if (--pending_opens_ > 0) return;  // a later open waits
   cookie_ = cookie;
-  ++opens_;
+  ++renderer_;
   retries_ = {};
   {
     base::AutoLock hold(lock_);
@@ -240,7 +240,9 @@ void AsyncPlaybackControl::SetFadingDuration(int fade_in, int fade_out) {
 }
 
 void AsyncPlaybackControl::ResetPlayingAudioRenderer() {
-  Post(FROM_HERE, [this] { control_.ResetAudioRenderer(/*run=*/!paused_ && !buffering_); });
+  Post(FROM_HERE, [this] {
+    if (control_.ResetAudioRenderer(/*run=*/!paused_ && !buffering_)) ++renderer_;
+  });
 }
 
 void AsyncPlaybackControl::SetTrackMode(int mode) {
@@ -317,7 +319,7 @@ bool AsyncPlaybackControl::HandleMediaEvent(const MediaEvent& event) {
       const int limit = PlayerSettings::GetInstance()->GetRetryLimit();
       const bool retry = limit < 0 || ++retries_.failures < limit;
       if (retry) {
-        PostRetry(opens_, event);
+        PostRetry(event);
       } else {
         GiveUp(event);
         if (auto listener = error_listener()) {
@@ -331,14 +333,15 @@ bool AsyncPlaybackControl::HandleMediaEvent(const MediaEvent& event) {
   }
 }
 
-void AsyncPlaybackControl::PostRetry(int open, const MediaEvent& event) {
-  Post(FROM_HERE, [this, open, event] { RetryOpen(open, event); });
+void AsyncPlaybackControl::PostRetry(const MediaEvent& event) {
+  Post(FROM_HERE, [this, event, renderer = renderer_] {
+    if (renderer == renderer_) RetryOpen(event);
+  });
 }
 
 // Without a pause and without an end, until the device is back. Other commands
 // get their turn in between; after a stop there is nothing left to recover.
-void AsyncPlaybackControl::RetryOpen(int open, const MediaEvent& event) {
-  if (open != opens_) return;
+void AsyncPlaybackControl::RetryOpen(const MediaEvent& event) {
   if (retries_.start.is_null()) retries_.start = base::TimeTicks::Now();
   if (auto listener = error_listener()) {
     listener->OnPlaybackFailure(cookie_, event.code, event.param1, event.param2);
@@ -347,7 +350,7 @@ void AsyncPlaybackControl::RetryOpen(int open, const MediaEvent& event) {
     case PlaybackControl::Recovery::kHopeless:
       return GiveUp(event);
     case PlaybackControl::Recovery::kFailed:
-      PostRetry(open, event);
+      PostRetry(event);
       break;
     case PlaybackControl::Recovery::kWorked:
       if (paused_ || buffering_) control_.PauseGraph();

@@ -117,8 +117,8 @@ class AsyncPlaybackControl final : public IBufferingEventListener {
   };
   // False when no more events are wanted.
   bool HandleMediaEvent(const MediaEvent& event);
-  void PostRetry(int open, const MediaEvent& event);
-  void RetryOpen(int open, const MediaEvent& event);
+  void PostRetry(const MediaEvent& event);
+  void RetryOpen(const MediaEvent& event);
   void TellOfRecovery();
   void GiveUp(const MediaEvent& event);
 
@@ -173,8 +173,8 @@ class AsyncPlaybackControl final : public IBufferingEventListener {
     bool told_slow = false;
   };
   Retries retries_;
+  int renderer_ = 0;  // counts what makes older retries pointless
   base::TimeDelta slow_recovery_ = base::TimeDelta::FromSeconds(5);
-  int opens_ = 0;
 
   // The progress timer tells of the first movement after a wait for data.
   bool awaiting_first_position_ = true;

@@ -25,13 +25,15 @@ FadingThread* GetFadingThread() { return base::LazyInstance<FadingThread>::Get()
 }  // namespace
 
 scoped_refptr<AudioFading> AudioFading::Create(IBasicAudio* renderer) {
+  auto filter = zenmo::Query<IBaseFilter>(renderer);
   auto direct_sound = zenmo::Query<IAMDirectSound>(renderer);
+  if (!filter || !direct_sound) return nullptr;
   HWND window;
   BOOL mixes;
-  if (!direct_sound || direct_sound->GetFocusWindow(&window, &mixes) == E_NOTIMPL) return nullptr;
+  if (direct_sound->GetFocusWindow(&window, &mixes) == E_NOTIMPL) return nullptr;
 
   FilterInfo info;
-  zenmo::Query<IBaseFilter>(renderer)->QueryFilterInfo(&info);
+  filter->QueryFilterInfo(&info);
   auto control = zenmo::Query<IMediaControl>(info.graph);
   auto seeking = zenmo::Query<IMediaSeeking>(info.graph);
   if (!control || !seeking || !GetFadingThread()->IsRunning()) return nullptr;

@@ -41,7 +41,7 @@ HRESULT PlaybackControl::Open(IBaseFilter* source) {
   if (!seeking_) return E_NOINTERFACE;
   builder->GetPlayInfo(&play_info_);
   builder_ = std::move(builder);
-  // Without a picture that would have to fade, too.
+  // A picture would have to fade together with the sound.
   PrepareRenderer(/*fades=*/!builder_->HasVideo());
   EnableAudioFading(fading_enabled_);
   return S_OK;
@@ -195,14 +195,14 @@ PlaybackControl::Recovery PlaybackControl::RecoverAudioRenderer() {
   return worked ? Recovery::kWorked : Recovery::kFailed;
 }
 
-void PlaybackControl::ResetAudioRenderer(bool run) {
-  if (!builder_) return;
+bool PlaybackControl::ResetAudioRenderer(bool run) {
+  if (!builder_) return false;
   PauseGraph();
   EndFading();
   control()->Stop();
-  if (FAILED(builder_->ReconnectAudioRenderer())) return;
+  if (FAILED(builder_->ReconnectAudioRenderer())) return false;
   PrepareRenderer(/*fades=*/!builder_->HasVideo());
-  if (run) control()->Run();
+  return run && SUCCEEDED(control()->Run());
 }
 
 scoped_refptr<IBufferingControl> PlaybackControl::GetBufferingControl() const {

@@ -37,7 +37,8 @@ class PlaybackControl {
   // Drops the sound that is queued behind the decoder.
   void FlushQueuedSound();
 
-  // Chooses one of two tracks, or the left (1) or right (0) channel of a video.
+  // Of two tracks. A video with one track plays its right channel for 0, and its
+  // left one for all others.
   HRESULT SelectAudioTrack(int track);
   void SetVolume(int volume);    // 0 to 100
   void SetBalance(int balance);  // 0 to 100, 50 is the centre
@@ -53,8 +54,8 @@ class PlaybackControl {
   // position of the last Run or Seek, and without fades.
   enum class Recovery { kWorked, kFailed, kHopeless };
   Recovery RecoverAudioRenderer();
-  // After another device was chosen: moves the sound there.
-  void ResetAudioRenderer(bool run);
+  // After another device was chosen: moves the sound there. True when it plays.
+  bool ResetAudioRenderer(bool run);
 
   // Null without a graph.
   IFilterGraph* graph() const { return builder_ ? builder_->graph() : nullptr; }

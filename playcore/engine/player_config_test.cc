@@ -9,6 +9,9 @@
 #include <thread>
 
 #include "platform/base/encodings.h"
+#include "platform/base/waitable_event.h"
+#include "platform/sound/silent_device.h"
+#include "platform/sound/test_device.h"
 #include "platform/sound/wav_file_device.h"
 #include "playcore/common/player_settings.h"
 #include "tests/support/media.h"
@@ -35,7 +38,7 @@ class Speaker : public sound::PcmDevice {
 };
 
 // The list of devices is made once in a process, by whichever test is the first.
-const std::shared_ptr<void> speaker = sound::AddPcmDevice(std::make_shared<Speaker>());
+const std::shared_ptr<void> speaker_added = sound::AddPcmDevice(std::make_shared<Speaker>());
 
 class NameSink : public zenmo::Implements<IDeviceNameSink> {
  public:
@@ -65,8 +68,13 @@ class PlayerConfigTest : public testing::Test {
   const scoped_refptr<PlayerConfig> config_ = zenmo::Make<PlayerConfig>(nullptr, &engine_);
 };
 
-// A frame of a song whose left channel tells the position, and whose right one
-// is constant.
+// The left channel tells the position, the right one is constant.
+OpenRequest RequestForSong() {
+  OpenRequest request;
+  request.path = base::UTF8ToWide(test::MakeMedia(
+      "song.wav", "-f lavfi -i 'aevalsrc=0.3*t/10|0.3:s=44100:d=20' -c:a pcm_s16le"));
+  return request;
+}
 struct Heard {
   int16_t left;
   int16_t right;
@@ -74,50 +82,89 @@ struct Heard {
   double volume() const { return right / (0.3 * 32768); }
 };
 
-std::vector<Heard> Listen(const std::string& path) {
-  if (!std::filesystem::exists(path)) return {};
-  const std::string file = test::ReadFile(path);
-  if (file.size() <= 44) return {};
-  std::vector<Heard> frames((file.size() - 44) / sizeof(Heard));
-  memcpy(frames.data(), file.data() + 44, frames.size() * sizeof(Heard));
-  return frames;
-}
+// What is played into a file from now on.
+class Ear {
+ public:
+  explicit Ear(std::string path) : path_(std::move(path)), before_(ReadAll().size()) {}
 
-std::vector<Heard> ListenFor(const std::string& path, double seconds) {
-  for (;;) {
-    std::vector<Heard> frames = Listen(path);
-    if (frames.size() > seconds * 44100) return frames;
-    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  std::vector<Heard> Listen() const {
+    const std::vector<Heard> all = ReadAll();
+    return {all.begin() + static_cast<ptrdiff_t>(before_), all.end()};
   }
-}
+  std::vector<Heard> ListenFor(double seconds) const {
+    for (;;) {
+      std::vector<Heard> frames = Listen();
+      if (frames.size() > seconds * 44100) return frames;
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+  }
+
+ private:
+  std::vector<Heard> ReadAll() const {
+    if (!std::filesystem::exists(path_)) return {};
+    const std::string file = test::ReadFile(path_);
+    if (file.size() <= 44) return {};
+    std::vector<Heard> frames((file.size() - 44) / sizeof(Heard));
+    memcpy(frames.data(), file.data() + 44, frames.size() * sizeof(Heard));
+    return frames;
+  }
+
+  const std::string path_;
+  const size_t before_;
+};
 
 TEST_F(PlayerConfigTest, MovesTheSoundToAnotherDevice) {
-  const std::string first = test::PathForMedia("first.wav");
+  const std::string path = test::PathForMedia("first.wav");
+  std::filesystem::remove(path);  // of a test run before
   sound::SetDefaultPcmDevice(
-      std::make_shared<sound::WavFileDevice>(base::FilePath(base::UTF8ToWide(first))));
-  OpenRequest request;
-  request.path = base::UTF8ToWide(test::MakeMedia(
-      "song.wav", "-f lavfi -i 'aevalsrc=0.3*t/10|0.3:s=44100:d=20' -c:a pcm_s16le"));
+      std::make_shared<sound::WavFileDevice>(base::FilePath(base::UTF8ToWide(path))));
+  const Ear first(path), second(Speaker::path());
   engine_.SetVolume(50);
-  engine_.Open(request);
+  engine_.Open(RequestForSong());
   engine_.Play();
-  ListenFor(first, 0.7);
+  first.ListenFor(0.7);
 
   EXPECT_FALSE(config_->SelectOutputDevice(L"speaker"));
   EXPECT_EQ(SelectedDevice(), kDefaultDevice);
   EXPECT_TRUE(config_->SelectOutputDevice(kSpeaker));
   EXPECT_EQ(SelectedDevice(), kSpeaker);
-  const std::vector<Heard> after = ListenFor(Speaker::path(), 0.2);
-  const std::vector<Heard> before = Listen(first);
+  const std::vector<Heard> after = second.ListenFor(0.2);
+  const std::vector<Heard> before = first.Listen();
   EXPECT_NEAR(before.back().volume(), 0.5, 0.01);
   EXPECT_NEAR(after.front().volume(), 0.5, 0.01);
   EXPECT_NEAR(after.front().position(), before.back().position(), 0.2);
 
   engine_.Pause();
   engine_.Play();
-  const std::vector<Heard> all = ListenFor(Speaker::path(), 1);
+  const std::vector<Heard> all = second.ListenFor(1);
   EXPECT_NEAR(std::ranges::max(all, {}, &Heard::volume).volume(), 0.5, 0.01);
   EXPECT_LT(std::ranges::min(all, {}, &Heard::volume).volume(), 0.45);
+  EXPECT_TRUE(config_->SelectOutputDevice(kDefaultDevice));
+  sound::SetDefaultPcmDevice(nullptr);
+}
+
+class FailureListener : public zenmo::Implements<IMediaErrorEventSink> {
+ public:
+  void OnOpenFailure(intptr_t, HRESULT) override {}
+  void OnPlaybackFailure(intptr_t, LONG, intptr_t, intptr_t) override { failed.Signal(); }
+  void OnRecoveryStarted(intptr_t) override {}
+  void OnRecoverySlow(intptr_t) override {}
+  base::WaitableEvent failed{false, false};
+};
+
+TEST_F(PlayerConfigTest, LeavesALostDeviceBehind) {
+  auto lost = std::make_shared<sound::TestDevice>(std::make_shared<sound::SilentDevice>());
+  sound::SetDefaultPcmDevice(lost);
+  auto listener = zenmo::Make<FailureListener>();
+  engine_.SetErrorListener(listener);
+  engine_.Open(RequestForSong());
+  engine_.Play();
+  lost->error = sound::kDeviceLost;
+  listener->failed.Wait();
+  const Ear speaker(Speaker::path());
+  EXPECT_TRUE(config_->SelectOutputDevice(kSpeaker));
+  EXPECT_TRUE(std::ranges::is_sorted(speaker.ListenFor(0.5), {}, &Heard::left))
+      << "it began anew";
   EXPECT_TRUE(config_->SelectOutputDevice(kDefaultDevice));
   sound::SetDefaultPcmDevice(nullptr);
 }
