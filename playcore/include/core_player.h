@@ -116,6 +116,8 @@ struct ICorePlayer2 : IUnknown {
   virtual int StartRecording(const wchar_t* path, int64_t max_duration, IUnknown* events,
                              int format, int id) = 0;
   virtual int StopRecording(int id) = 0;
+  // Of a medium with two sound tracks, or of a video's two channels; the sound
+  // goes on at the same place. Tracks of different formats can't be changed.
   virtual void SelectAudioTrack(int track) = 0;
   virtual void SetBufferDuration(int milliseconds) = 0;
   virtual int64_t GetBufferDuration() = 0;
