@@ -14,6 +14,8 @@ namespace {
 
 // How far the reading may be ahead of the sound before it slows down.
 constexpr int64_t kUnhurriedAhead = 20'000'000;
+// Until the next look when it is far enough ahead. Seeks don't wait for it.
+constexpr base::TimeDelta kIdlePause = base::TimeDelta::FromMilliseconds(50);
 constexpr int64_t kUnknownDuration = std::numeric_limits<int64_t>::max();
 
 }  // namespace
@@ -289,25 +291,28 @@ void BaseSplitter::BeginSegment(bool ready, int64_t start, const Flag& flag) {
 void BaseSplitter::DemuxLoop(const Flag& flag) {
   if (flag->is_cancelled()) return;
   bool goes_on = true;
+  base::TimeDelta pause;
   try {
     if (IsOutputFull()) {
       OnDemuxIdle(flag.get());
+      pause = kIdlePause;
     } else {
       goes_on = ReadAndDeliver(flag);
     }
   } catch (const StructuredException& fault) {
     ReportException(fault);
   }
-  if (goes_on) Post("BaseSplitter::DemuxLoop", [this, flag] { DemuxLoop(flag); });
+  if (!goes_on) return;
+  demux_thread_.message_loop()->PostDelayedTask("BaseSplitter::DemuxLoop",
+                                                [this, flag] { DemuxLoop(flag); }, pause);
 }
 
 bool BaseSplitter::IsOutputFull() {
   const int64_t ahead = demuxed_time() - coordinator_.leader_time();
   if (ahead < kUnhurriedAhead) return false;
+  std::this_thread::sleep_for(std::chrono::milliseconds(1));
   const int64_t buffer = PlayerSettings::GetInstance()->GetBufferDuration().InMicroseconds() * 10;
-  const bool is_full = ahead > (IsRunning() ? buffer : buffer * 2 + 1);
-  std::this_thread::sleep_for(std::chrono::milliseconds(is_full ? 10 : 1));
-  return is_full;
+  return ahead > (IsRunning() ? buffer : buffer * 2 + 1);
 }
 
 // False at the end of the run.
