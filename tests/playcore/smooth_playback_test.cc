@@ -9,6 +9,8 @@
 #include <numeric>
 #include <thread>
 
+#include "playcore/include/player_config.h"
+#include "playcore/include/singing_control.h"
 #include "tests/playcore/player_host.h"
 #include "tests/support/media.h"
 
@@ -77,6 +79,10 @@ std::vector<Step> StepsOf(const std::vector<Frame>& frames) {
   return steps;
 }
 
+double Length(std::vector<Step>::const_iterator begin, std::vector<Step>::const_iterator end) {
+  return std::accumulate(begin, end, 0.0, [](double sum, Step step) { return sum + step.seconds; });
+}
+
 TEST_F(SmoothPlaybackTest, RisesAfterPlayAndFallsBeforePause) {
   Open(MakeMedia("ramp.wav", Ramp("") + "-c:a pcm_s16le"));
   player_->Play();
@@ -89,15 +95,12 @@ TEST_F(SmoothPlaybackTest, RisesAfterPlayAndFallsBeforePause) {
   const std::vector<Step> steps = StepsOf(Listen(ear_));
   const auto full = std::ranges::find(steps, 10, &Step::tenths);
   ASSERT_NE(full, steps.end());
-  const auto total = [](auto begin, auto end) {
-    return std::accumulate(begin, end, 0.0, [](double sum, Step step) { return sum + step.seconds; });
-  };
   // 1, 2 ... 10, 9 ... 2; a busy machine may leave out a few.
   EXPECT_TRUE(std::ranges::is_sorted(steps.begin(), full, {}, &Step::tenths));
   EXPECT_TRUE(std::ranges::is_sorted(full, steps.end(), std::greater(), &Step::tenths));
   EXPECT_GE(steps.size(), 15u);
-  EXPECT_NEAR(total(steps.begin(), full), 0.54, 0.1);
-  EXPECT_NEAR(total(full + 1, steps.end()), 0.45, 0.1);
+  EXPECT_NEAR(Length(steps.begin(), full), 0.54, 0.1);
+  EXPECT_NEAR(Length(full + 1, steps.end()), 0.45, 0.1);
 }
 
 TEST_F(SmoothPlaybackTest, ChangesTheTrackAtTheSamePlace) {
@@ -119,6 +122,29 @@ TEST_F(SmoothPlaybackTest, RefusesThreeTracks) {
                                   "-map 0 -map 1 -map 2 -c:a flac"));
   EXPECT_TRUE(sink_.WaitFor("error 0"));
   EXPECT_EQ(sink_.last_error(), 0x8004025C);
+}
+
+TEST_F(SmoothPlaybackTest, FadesAsLongAsTheHostWants) {
+  auto config = zenmo::Query<IPlayerConfig2>(player_);
+  ASSERT_TRUE(config);
+  config->SetFadingDuration(1000, 300);
+  config->EnableAudioFading(true);
+  Open(MakeMedia("ramp.wav", Ramp("") + "-c:a pcm_s16le"));
+  player_->Play();
+  const std::vector<Step> steps = StepsOf(ListenUntil(1.5));
+  ASSERT_EQ(steps.back().tenths, 10);
+  EXPECT_NEAR(Length(steps.begin(), steps.end() - 1), 0.9, 0.15);
+}
+
+TEST_F(SmoothPlaybackTest, KnowsItsDevices) {
+  auto config = zenmo::Query<IPlayerConfig2>(player_);
+  EXPECT_TRUE(config->SelectOutputDevice(L"Default DirectSound Device"));
+  EXPECT_FALSE(config->SelectOutputDevice(L"Another device"));
+  auto singing = zenmo::Query<ISingingControl>(config);
+  ASSERT_TRUE(singing);
+  singing->SetPlaybackMode(2);
+  EXPECT_EQ(singing->GetPlaybackMode(), 2);
+  EXPECT_EQ(singing->GetVolume(), 100);
 }
 
 }  // namespace
