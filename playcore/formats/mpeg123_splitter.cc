@@ -3,6 +3,13 @@
 #include "playcore/formats/mpeg123_container.h"
 
 namespace playcore {
+namespace {
+
+// The index grows by a few frames a step, and there are some 20 idle moments in
+// a second. With less the exact duration would be known when the song is over.
+constexpr int kStepsWhileIdle = 50;
+
+}  // namespace
 
 MPEG123Splitter::MPEG123Splitter(IUnknown* outer, HRESULT* result)
     : StreamSplitter({.filter_name = "MPEG123Splitter",
@@ -27,7 +34,9 @@ HRESULT MPEG123Splitter::GetDuration(LONGLONG* out) {
 }
 
 void MPEG123Splitter::OnDemuxIdle(CancellationFlag* flag) {
-  if (!flag->is_cancelled() && container()) container()->OnBufferingProgress();
+  for (int i = 0; i < kStepsWhileIdle && !flag->is_cancelled(); ++i) {
+    container()->OnBufferingProgress();
+  }
 }
 
 }  // namespace playcore
