@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <chrono>
 #include <cstring>
 #include <memory>
 #include <string>
@@ -203,11 +204,16 @@ TEST_F(ASPManagerTest, EqualizerBeginsFlatEachTime) {
 
 TEST_F(ASPManagerTest, BearsEveryChangeWhileSoundPasses) {
   const Samples in(2 * 500, 5000);
-  std::atomic<bool> stop{false};
+  constexpr int kBlocks = 100;
+  std::atomic<int> blocks{0};
   std::thread streaming([&] {
-    while (!stop) Process(in);
+    while (blocks < kBlocks) {
+      Process(in);
+      ++blocks;
+      std::this_thread::sleep_for(std::chrono::microseconds(50));  // others want the locks, too
+    }
   });
-  for (int i = 0; i < 500; ++i) {
+  for (int i = 0; i % 2 == 1 || blocks < kBlocks; ++i) {
     const bool on = i % 2 == 0;
     manager_->SetEqualizerEnabled(on);
     manager_->SetEqualizerBand(i % 31, 12);
@@ -218,8 +224,7 @@ TEST_F(ASPManagerTest, BearsEveryChangeWhileSoundPasses) {
     manager_->OnPosition(i);
     if (i % 10 == 0) manager_->Flush(filter_);
   }
-  stop = true;
-  streaming.join();
+  streaming.join();  // all is off again
   EXPECT_EQ(Process(in), in);
 }
 

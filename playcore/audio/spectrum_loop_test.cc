@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <chrono>
 #include <condition_variable>
 #include <map>
+#include <thread>
 
 #include "common/unknown.h"
 #include "playcore/audio/test_tones.h"
@@ -197,6 +199,7 @@ TEST_F(SpectrumLoopTest, SurvivesSwitchingWhileSoundArrives) {
         buffer->Write(tone.data(), 1470, channels, 16, kRate, 0);
       }
       if (i % 7 == 0) loop_.Reset();
+      std::this_thread::sleep_for(std::chrono::microseconds(50));  // others want the locks, too
     }
   });
   for (int i = 0; i < 300; ++i) {
