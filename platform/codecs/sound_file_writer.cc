@@ -1,8 +1,11 @@
 #include "platform/codecs/sound_file_writer.h"
 
+extern "C" {
+#include <libavutil/avstring.h>
+}
+
 #include <algorithm>
 #include <cstring>
-#include <iterator>
 
 #include "platform/base/encodings.h"
 
@@ -62,7 +65,9 @@ bool SoundFileWriter::SetFile(scoped_refptr<IEncoderCallback> file, const AVCode
 bool SoundFileWriter::SetTag(const wchar_t* key, const wchar_t* value) {
   if (!key || !*key || !value) return false;
   const std::string name = base::WideToUTF8(key);
-  const bool is_free = tags_are_last_ && std::ranges::find(kM4aTags, name) == std::end(kM4aTags);
+  const bool is_free = tags_are_last_ && std::ranges::none_of(kM4aTags, [&](const char* tag) {
+                         return av_strcasecmp(tag, name.c_str()) == 0;
+                       });
   if (header_written_ && (!tags_are_last_ || (is_free && !has_free_tags_))) return false;
   has_free_tags_ |= is_free;
   return av_dict_set(&muxer_->metadata, name.c_str(), base::WideToUTF8(value).c_str(), 0) >= 0;

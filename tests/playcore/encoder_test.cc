@@ -138,6 +138,19 @@ TEST(Encoder, KeepsLengthAndLevelInLossyFiles) {
   }
 }
 
+// Free tags would take the place of the fields that all players read.
+TEST(Encoder, GivesM4aItsOwnTitleFields) {
+  const std::string path = PathForMedia("out.m4a");
+  File file(path, kM4aFile, 96);
+  EXPECT_EQ(file.encoder->SetTag(L"title", L"Song"), S_OK);
+  EXPECT_EQ(file.encoder->SetTag(L"Artist", L"Singer"), S_OK);
+  EXPECT_EQ(file.Write(std::string(kRate, 0), kRate, 2, 16), S_OK);
+  EXPECT_EQ(file.encoder->Finish(), S_OK);
+  const std::string written = ReadFile(path);
+  EXPECT_NE(written.find("\251nam"), std::string::npos);
+  EXPECT_NE(written.find("\251ART"), std::string::npos);
+}
+
 TEST(Encoder, SaysWhenTheDiskIsFull) {
   const std::string pcm(kRate * 4, 'x');
   for (int format : {kWaveFile, kMp3File, kFlacFile, kM4aFile}) {

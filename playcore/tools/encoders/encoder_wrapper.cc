@@ -7,28 +7,24 @@
 namespace playcore {
 namespace {
 
-HRESULT Answer(bool success) { return success ? S_OK : E_FAIL; }
+HRESULT ResultOf(bool success) { return success ? S_OK : E_FAIL; }
 
-class EncoderWrapper : public zenmo::Unknown, public IEncoderWrapper {
+class EncoderWrapper : public zenmo::Implements<IEncoderWrapper> {
  public:
-  HRESULT QueryInterface(REFIID iid, void** out) override { return OuterQueryInterface(iid, out); }
-  ULONG AddRef() override { return OuterAddRef(); }
-  ULONG Release() override { return OuterRelease(); }
-
   HRESULT Open(const wchar_t* path, int format, int bit_rate) override {
     if (!path || !*path) return E_INVALIDARG;
     encoder_ = CreateEncoderForFormat(base::FilePath(path), format, bit_rate);
-    return Answer(encoder_ != nullptr);
+    return ResultOf(encoder_ != nullptr);
   }
   HRESULT Write(const void* pcm, int frames, int sample_rate, int channels,
                 int bits_per_sample) override {
     if (!encoder_) return E_POINTER;
-    return Answer(encoder_->Write(pcm, frames, sample_rate, channels, bits_per_sample) > 0);
+    return ResultOf(encoder_->Write(pcm, frames, sample_rate, channels, bits_per_sample) > 0);
   }
-  HRESULT Finish() override { return encoder_ ? Answer(encoder_->Finish()) : E_POINTER; }
+  HRESULT Finish() override { return encoder_ ? ResultOf(encoder_->Finish()) : E_POINTER; }
   HRESULT SetTag(const wchar_t* key, const wchar_t* value) override {
     if (!encoder_ || !key || !value) return E_POINTER;
-    return Answer(encoder_->SetTag(key, value) > 0);
+    return ResultOf(encoder_->SetTag(key, value) > 0);
   }
 
  private:
