@@ -138,7 +138,10 @@ HRESULT DecoderFilter::DeliverDecoded() {
 HRESULT DecoderFilter::DeliverBlock(const SoundDecoder::Block& block) {
   const int frame_bytes = decoder_->format().frame_bytes();
   const int64_t frames = static_cast<int64_t>(block.pcm.size()) / frame_bytes;
-  if (!next_frame_) next_frame_ = FramesIn(block.time.value_or(0));
+  // What is heard is counted on. Before that a later time may be a better one.
+  if (!next_frame_ || (*next_frame_ < 0 && block.time)) {
+    next_frame_ = FramesIn(block.time.value_or(0));
+  }
   // The first packets of a song may have times just before it.
   if (from_beginning_) next_frame_ = std::max<int64_t>(*next_frame_, 0);
   const int64_t block_start = *next_frame_;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <span>
+#include <string_view>
 
 #include "common/unknown.h"
 
@@ -26,8 +27,11 @@ int64_t ToUnits(int64_t time, AVRational base) {
 // Takes some tenths of a second at most.
 constexpr int64_t kQuicklyRead = 64 << 20;
 
-// A lossy decoder needs some packets before it sounds as it should.
-constexpr int64_t kPreroll = 1'000'000;
+// How far before its target a seek begins. A lossy decoder needs some packets until it
+// sounds as it should, and after a seek Ogg's times are right from the second page on.
+int64_t PrerollOf(std::string_view container) {
+  return container == "ogg" ? 10'000'000 : 1'000'000;
+}
 
 std::span<AVStream*> StreamsOf(AVFormatContext* demuxer) {
   return {demuxer->streams, demuxer->nb_streams};
@@ -128,7 +132,8 @@ std::optional<MediaFile::Packet> MediaFile::Read() {
 }
 
 void MediaFile::Seek(int64_t position) {
-  const int64_t early = std::clamp<int64_t>(position - kPreroll, 0, kFarthest);
+  const int64_t preroll = demuxer_ ? PrerollOf(container()) : 0;
+  const int64_t early = std::clamp<int64_t>(position - preroll, 0, kFarthest);
   // Only a fresh demuxer tells again what isn't to be heard of the first packets. And
   // a load that was aborted has left none.
   if (tracks_.empty() || (early == 0 && !at_beginning_)) at_beginning_ = Load();

@@ -187,6 +187,18 @@ TEST(CodecFormats, FollowQuickSeeks) {
   }
 }
 
+// Where a seek leads into the middle of a page, its first packets tell no time.
+TEST(CodecFormats, FindTheirPlaceInLongOggPages) {
+  const std::string path =
+      MakeMedia("pages.oga",
+                "-f lavfi -i anoisesrc=r=44100:a=0.3:seed=7:d=5 -ac 2 -c:a flac -sample_fmt s16");
+  const std::string song = DecodeByFfmpeg(path, "s16le");
+  for (int hundredths = 10; hundredths < 500; hundredths += 35) {
+    EXPECT_TRUE(Decode(path, hundredths * kSecond / 100)->pcm == song.substr(hundredths * 441 * 4))
+        << hundredths;
+  }
+}
+
 TEST(CodecFormats, OpenNoOtherFile) {
   const std::string song = Make(kFormats[0]);
   for (const char* list :
