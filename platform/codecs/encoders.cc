@@ -27,7 +27,8 @@ int Encoder::Finish() {
 }
 
 int Encoder::SetTag(const wchar_t* key, const wchar_t* value) {
-  return writer_.SetTag(key, value) ? 1 : 0;
+  const bool is_open = state_ == State::kNew || state_ == State::kEncoding;
+  return is_open && writer_.SetTag(key, value) ? 1 : 0;
 }
 
 int Encoder::TakeBitRate(int kilobits_per_second) {

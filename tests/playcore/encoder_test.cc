@@ -146,6 +146,7 @@ TEST(Encoder, GivesM4aItsOwnTitleFields) {
   EXPECT_EQ(file.encoder->SetTag(L"Artist", L"Singer"), S_OK);
   EXPECT_EQ(file.Write(std::string(kRate, 0), kRate, 2, 16), S_OK);
   EXPECT_EQ(file.encoder->Finish(), S_OK);
+  EXPECT_EQ(file.encoder->SetTag(L"album", L"too late"), E_FAIL);
   const std::string written = ReadFile(path);
   EXPECT_NE(written.find("\251nam"), std::string::npos);
   EXPECT_NE(written.find("\251ART"), std::string::npos);
