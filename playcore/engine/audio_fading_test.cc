@@ -151,7 +151,8 @@ TEST(AudioFading, NeedsNoFadeAtTheEnd) {
   auto events = zenmo::Query<IMediaEventEx>(playback.graph);
   LONG code = 0;
   intptr_t param1, param2;
-  EXPECT_TRUE(playback.WaitFor([&] { return SUCCEEDED(events->GetEvent(&code, &param1, &param2)); }));
+  const auto has_event = [&] { return SUCCEEDED(events->GetEvent(&code, &param1, &param2)); };
+  EXPECT_TRUE(playback.WaitFor(has_event));
   EXPECT_EQ(code, EC_COMPLETE);
   playback.fading->Stop(true);
   EXPECT_EQ(playback.state(), kStopped);

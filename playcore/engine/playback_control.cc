@@ -191,6 +191,7 @@ PlaybackControl::Recovery PlaybackControl::RecoverAudioRenderer() {
   control()->Stop();
   if (FAILED(builder_->ReconnectAudioRenderer())) return Recovery::kHopeless;
   PrepareRenderer(/*fades=*/false);
+  // In this order nothing is heard of the old place.
   const bool worked = SUCCEEDED(SeekGraph(saved_position_)) && SUCCEEDED(control()->Run());
   return worked ? Recovery::kWorked : Recovery::kFailed;
 }

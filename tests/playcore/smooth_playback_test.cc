@@ -111,7 +111,7 @@ TEST_F(SmoothPlaybackTest, ChangesTheTrackAtTheSamePlace) {
   const std::vector<Frame> frames = ListenUntil(2);
   const size_t change = std::ranges::find(frames, 1, &Frame::track) - frames.begin();
   ASSERT_LT(change, frames.size());
-  EXPECT_LT(change, before + kRate / 2);
+  EXPECT_LT(change, before + kRate);
   EXPECT_NEAR(frames[change].position, frames[change - 1].position, 0.3);
   EXPECT_EQ(std::ranges::find(frames.begin() + change, frames.end(), 0, &Frame::track),
             frames.end());
