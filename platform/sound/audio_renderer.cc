@@ -79,19 +79,26 @@ HRESULT AudioRenderer::DoRenderSample(IMediaSample* sample) {
   size_t bytes = sample->GetActualDataLength();
   bytes -= bytes % format_.frame_bytes();
 
-  REFERENCE_TIME start, end;
-  if (at_start_ && SUCCEEDED(sample->GetTime(&start, &end)) && start < 0) {
-    const REFERENCE_TIME missed = -std::max(start, -kLongestSample);
-    const int64_t frames = (missed * format_.sample_rate + kUnitsPerSecond / 2) / kUnitsPerSecond;
-    const size_t early = std::min<uint64_t>(bytes, frames * format_.frame_bytes());
-    data += early;
-    bytes -= early;
-  }
-  if (bytes == 0) return S_OK;
+  const size_t early = at_start_ ? std::min(bytes, BeginSegment(sample)) : 0;
+  if (early == bytes) return S_OK;
   at_start_ = false;
+  data += early;
+  bytes -= early;
+  frames_ += static_cast<int64_t>(bytes) / format_.frame_bytes();
   if (queue_.capacity() - queue_.size() < bytes) ChangeQueue(queue_.size() + 2 * bytes, false);
   queue_.Write(data, bytes);
   return S_OK;
+}
+
+size_t AudioRenderer::BeginSegment(IMediaSample* sample) {
+  REFERENCE_TIME start = 0;
+  REFERENCE_TIME end = 0;
+  sample->GetTime(&start, &end);
+  begin_ = std::max(start, REFERENCE_TIME{0});
+  frames_ = 0;
+  const REFERENCE_TIME missed = -std::clamp(start, -kLongestSample, REFERENCE_TIME{0});
+  return (missed * format_.sample_rate + kUnitsPerSecond / 2) / kUnitsPerSecond *
+         format_.frame_bytes();
 }
 
 void AudioRenderer::ChangeQueue(size_t capacity, bool clear) {
@@ -107,6 +114,12 @@ void AudioRenderer::ChangeQueue(size_t capacity, bool clear) {
 base::TimeDelta AudioRenderer::GetUnplayed() {
   // An end that nobody has heard isn't reported: this waits for Stop.
   if (FAILED(device_error_)) return base::TimeDelta::FromSeconds(1);
+  // The device may run a little ahead of the clock, which tells the position.
+  REFERENCE_TIME now = 0;
+  const REFERENCE_TIME end = begin_ + frames_ * kUnitsPerSecond / format_.sample_rate;
+  if (!at_start_ && SUCCEEDED(StreamTime(&now)) && now < end) {
+    return base::TimeDelta::FromMicroseconds((end - now + 9) / 10);
+  }
   if (queue_.size() > 0) return Duration(queue_.size());
   std::lock_guard hold(stream_mutex_);
   if (!stream_) return {};

@@ -50,6 +50,8 @@ class AudioRenderer
   int Read(void* buffer, int frames) override;
   void OnDeviceLost(HRESULT error) override;
 
+  // Notes when its sound begins. Returns how many bytes lie before time 0.
+  size_t BeginSegment(IMediaSample* sample);
   base::TimeDelta Duration(size_t bytes) const;
   HRESULT OpenStream();
   // Empties the queue, or gives it more room.
@@ -62,6 +64,9 @@ class AudioRenderer
   PcmFormat format_;  // changes while stopped only
   PcmQueue queue_;
   std::atomic<bool> at_start_{true};  // of a segment
+  // The streaming thread's own: when the segment's sound began, and its length.
+  REFERENCE_TIME begin_ = 0;
+  int64_t frames_ = 0;
   std::atomic<HRESULT> device_error_{S_OK};
   std::atomic<int64_t> last_read_{0};  // when the queue last gave something
 
