@@ -1,5 +1,5 @@
-// FFmpeg's objects as handles that free themselves, its errors as text, and
-// demuxers that read a byte stream.
+// FFmpeg's objects as handles that free themselves, and demuxers that read a byte
+// stream.
 //
 //   ffmpeg::IoContext io = ffmpeg::ReadFrom(stream);
 //   ffmpeg::Demuxer demuxer = ffmpeg::OpenDemuxer(io.get(), "flac,ogg");
@@ -16,7 +16,6 @@ extern "C" {
 
 #include <algorithm>
 #include <memory>
-#include <string>
 
 namespace ffmpeg {
 
@@ -67,12 +66,6 @@ class Dictionary {
  private:
   AVDictionary* entries_ = nullptr;
 };
-
-inline std::string ErrorText(int error) {
-  char text[AV_ERROR_MAX_STRING_SIZE] = {};
-  av_strerror(error, text, sizeof(text));
-  return text;
-}
 
 inline constexpr int kIoBufferSize = 32 * 1024;
 
