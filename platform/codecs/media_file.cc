@@ -29,9 +29,8 @@ constexpr int64_t kQuicklyRead = 64 << 20;
 
 // How far before its target a seek begins. A lossy decoder needs some packets until it
 // sounds as it should, and after a seek Ogg's times are right from the second page on.
-int64_t PrerollOf(std::string_view container) {
-  return container == "ogg" ? 10'000'000 : 1'000'000;
-}
+constexpr int64_t kPreroll = 1'000'000;
+constexpr int64_t kOggPreroll = 10'000'000;
 
 std::span<AVStream*> StreamsOf(AVFormatContext* demuxer) {
   return {demuxer->streams, demuxer->nb_streams};
@@ -132,8 +131,9 @@ std::optional<MediaFile::Packet> MediaFile::Read() {
 }
 
 void MediaFile::Seek(int64_t position) {
-  const int64_t preroll = demuxer_ ? PrerollOf(container()) : 0;
-  const int64_t early = std::clamp<int64_t>(position - preroll, 0, kFarthest);
+  const bool is_ogg = demuxer_ && container() == std::string_view("ogg");
+  const int64_t early =
+      std::clamp<int64_t>(position - (is_ogg ? kOggPreroll : kPreroll), 0, kFarthest);
   // Only a fresh demuxer tells again what isn't to be heard of the first packets. And
   // a load that was aborted has left none.
   if (tracks_.empty() || (early == 0 && !at_beginning_)) at_beginning_ = Load();
@@ -143,12 +143,23 @@ void MediaFile::Seek(int64_t position) {
   // Reads that a seek has aborted are no fault of the file.
   io_->error = 0;
   io_->eof_reached = 0;
+  const unsigned streams = demuxer_->nb_streams;
   // Formats with pictures have their index there; without one a file is searched.
   for (int index : {seek_stream_, tracks_[0].stream->index}) {
     if (index < 0) continue;
     const AVRational base = demuxer_->streams[index]->time_base;
     const int64_t target = av_rescale_q(origin_ + early, kUnits, base);
-    if (av_seek_frame(demuxer_.get(), index, target, AVSEEK_FLAG_BACKWARD) >= 0) return;
+    if (av_seek_frame(demuxer_.get(), index, target, AVSEEK_FLAG_BACKWARD) >= 0) break;
+  }
+  // In an Ogg file one song can follow another. A search that has met the next one takes
+  // it for a track of its own, and it would never be heard.
+  if (is_ogg && demuxer_->nb_streams > streams) ReadTo(early);
+}
+
+void MediaFile::ReadTo(int64_t position) {
+  at_beginning_ = Load();
+  while (const auto packet = Read()) {
+    if (tracks_[packet->track].end >= position) return;
   }
 }
 

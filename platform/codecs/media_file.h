@@ -47,6 +47,8 @@ class MediaFile {
   // Reads the headers. False when there is nothing to play, and no track then.
   bool Load();
   int64_t FindDuration();
+  // From the beginning on, packet by packet.
+  void ReadTo(int64_t position);
 
   const scoped_refptr<ISourceStream> stream_;
   ffmpeg::IoContext io_;

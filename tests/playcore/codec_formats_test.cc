@@ -199,6 +199,17 @@ TEST(CodecFormats, FindTheirPlaceInLongOggPages) {
   }
 }
 
+TEST(CodecFormats, PlayAllSongsOfAChainedOggFile) {
+  const std::string first =
+      MakeMedia("first.ogg", "-f lavfi -i anoisesrc=r=44100:d=3 -ac 2 -c:a libvorbis");
+  const std::string second =
+      MakeMedia("second.ogg", "-f lavfi -i sine=r=44100:d=2 -ac 2 -c:a libvorbis");
+  const std::string path = WriteFile("chain.ogg", ReadFile(first) + ReadFile(second));
+  const std::string whole = Decode(path)->pcm;
+  EXPECT_NEAR(whole.size(), 5 * 44100 * 4, 4096);
+  EXPECT_TRUE(Decode(path, 2 * kSecond)->pcm == whole.substr(2 * 44100 * 4));
+}
+
 TEST(CodecFormats, OpenNoOtherFile) {
   const std::string song = Make(kFormats[0]);
   for (const char* list :
