@@ -150,8 +150,9 @@ TEST(Command, IsRefusedOnceAStopWasAskedFor) {
   host.network->Start();
   host.network->RequestStop();
   host.Start();  // it has begun, and goes on
-  EXPECT_EQ(host.network->SendCommand(0, kCommand, 7, kPayload.data(), kPayload.size(), -1, nullptr),
-            NetworkError::kNotRunning);
+  EXPECT_EQ(
+      host.network->SendCommand(0, kCommand, 7, kPayload.data(), kPayload.size(), -1, nullptr),
+      NetworkError::kNotRunning);
 }
 
 TEST(Command, FindsItsServersAfterASecondStart) {
