@@ -8,8 +8,8 @@
 
 #include "platform/base/file_path.h"
 #include "platform/base/ref_counted.h"
-#include "playcore/formats/mpeg_frames.h"
-#include "playcore/formats/wave_files.h"
+#include "playcore/formats/testing/mpeg_frames.h"
+#include "playcore/formats/testing/wave_files.h"
 #include "playcore/include/play_info.h"
 #include "tests/support/media.h"
 

@@ -5,8 +5,8 @@
 #include "common/unknown.h"
 #include "playcore/engine/instant_media_info.h"
 #include "playcore/formats/audio_track.h"
-#include "playcore/formats/mpeg_frames.h"
-#include "playcore/formats/wave_files.h"
+#include "playcore/formats/testing/mpeg_frames.h"
+#include "playcore/formats/testing/wave_files.h"
 #include "playcore/sources/memory_stream.h"
 #include "tests/support/media.h"
 

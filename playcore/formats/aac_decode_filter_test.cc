@@ -1,8 +1,8 @@
 #include "playcore/formats/aac_decode_filter.h"
 
-#include "playcore/formats/played_samples.h"
 #include "playcore/formats/quick_time_splitter.h"
-#include "playcore/formats/wandering_tone.h"
+#include "playcore/formats/testing/played_samples.h"
+#include "playcore/formats/testing/wandering_tone.h"
 #include "tests/support/media.h"
 
 namespace playcore {

@@ -7,7 +7,7 @@
 
 #include "platform/graph/rendered_input_pin.h"
 #include "platform/win32/com.h"
-#include "playcore/formats/wave_files.h"
+#include "playcore/formats/testing/wave_files.h"
 #include "playcore/formats/wave_splitter.h"
 #include "playcore/include/player_settings.h"
 #include "playcore/sources/media_source.h"

@@ -4,7 +4,7 @@
 
 #include <random>
 
-#include "playcore/formats/matroska_files.h"
+#include "playcore/formats/testing/matroska_files.h"
 #include "playcore/sources/memory_stream.h"
 
 namespace playcore {

@@ -3,8 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "platform/graph/transform_filter.h"
-#include "playcore/formats/matroska_files.h"
-#include "playcore/formats/played_samples.h"
+#include "playcore/formats/testing/matroska_files.h"
+#include "playcore/formats/testing/played_samples.h"
 
 namespace playcore {
 namespace {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "playcore/formats/audio_track.h"
-#include "playcore/formats/mpeg_frames.h"
+#include "playcore/formats/testing/mpeg_frames.h"
 #include "playcore/sources/memory_stream.h"
 
 namespace playcore {

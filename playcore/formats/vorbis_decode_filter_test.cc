@@ -2,9 +2,9 @@
 
 #include "playcore/formats/matroska_container.h"
 #include "playcore/formats/matroska_splitter.h"
-#include "playcore/formats/played_samples.h"
+#include "playcore/formats/testing/played_samples.h"
+#include "playcore/formats/testing/wandering_tone.h"
 #include "playcore/formats/vorbis_format.h"
-#include "playcore/formats/wandering_tone.h"
 #include "tests/support/media.h"
 
 namespace playcore {

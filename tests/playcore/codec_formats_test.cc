@@ -4,7 +4,7 @@
 #include <cstring>
 #include <random>
 
-#include "playcore/formats/wave_files.h"
+#include "playcore/formats/testing/wave_files.h"
 #include "playcore/include/instant_media_info.h"
 #include "tests/playcore/sound_files.h"
 

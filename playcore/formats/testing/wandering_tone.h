@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "playcore/formats/played_samples.h"
+#include "playcore/formats/testing/played_samples.h"
 #include "tests/support/media.h"
 
 namespace test {
