@@ -1,4 +1,5 @@
-// Text in code page 936, as servers and peers write it.
+// Text in code page 936, as servers, peers and old files hold it. Characters that it
+// lacks become "?".
 #pragma once
 
 #include "platform/base/encodings.h"

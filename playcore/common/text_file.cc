@@ -2,9 +2,8 @@
 
 #include <string_view>
 
-#include "platform/base/encodings.h"
+#include "common/gbk.h"
 #include "platform/base/files.h"
-#include "playcore/common/text_conversion.h"
 
 namespace playcore {
 namespace {
@@ -50,7 +49,7 @@ std::wstring ReadTextFile(const base::FilePath& path) {
   if (!is_marked && LooksLikeUTF16(bytes)) return DecodeUTF16(bytes);
   std::string_view text = bytes.substr(0, bytes.find('\0'));
   if (is_marked) return base::UTF8ToWide(text.substr(3));
-  return base::IsStringUTF8(WholeCharacters(text)) ? base::UTF8ToWide(text) : NarrowToWideChs(text);
+  return base::IsStringUTF8(WholeCharacters(text)) ? base::UTF8ToWide(text) : zenmo::FromGbk(text);
 }
 
 }  // namespace playcore
