@@ -1,93 +1,52 @@
 // Whole graphs, from a source to what a listener hears.
 #include <gtest/gtest.h>
 
-#include <cstdlib>
 #include <filesystem>
 #include <random>
 
 #include "platform/base/encodings.h"
-#include "platform/graph/test_source.h"
 #include "platform/graph/trans_in_place_filter.h"
 #include "platform/sound/audio_renderers.h"
 #include "platform/sound/silent_device.h"
 #include "platform/sound/test_device.h"
+#include "platform/sound/test_playback.h"
 #include "platform/sound/wav_file_device.h"
-#include "tests/support/media.h"
 
 namespace {
 
-using base_classes_port::BaseFilter;
+using sound::Stretch;
+using sound::StretchesOf;
 
 constexpr int kRate = TestSource::kRate;
 constexpr REFERENCE_TIME kMillisecond = kUnitsPerSecond / 1000;
 
-// Passes everything on and counts it.
-class CountingFilter : public base_classes_port::TransInPlaceFilter {
+// Passes everything on.
+class PassingFilter : public base_classes_port::TransInPlaceFilter {
  public:
-  CountingFilter() : TransInPlaceFilter("Counter", nullptr, GUID_NULL, nullptr) {}
+  PassingFilter() : TransInPlaceFilter("Pass", nullptr, GUID_NULL, nullptr) {}
   HRESULT CheckInputType(const MediaType* type) override { return S_OK; }
-  HRESULT Transform(IMediaSample*) override {
-    ++samples;
-    return S_OK;
-  }
-  std::atomic<int> samples{0};
+  HRESULT Transform(IMediaSample*) override { return S_OK; }
 };
 
-// source -> in-place filter -> the system's renderer
-class Player {
+// With the system's renderer.
+class Player : public sound::TestPlayback {
  public:
-  explicit Player(int64_t frames) : source(zenmo::Make<TestSource>(frames)) {
-    EXPECT_EQ(S_OK, CoCreateInstance(CLSID_FilterGraph, nullptr, IFilterGraph::kIid,
-                                     graph.ReceiveVoid()));
+  explicit Player(int64_t frames) : TestPlayback(frames) {
     EXPECT_EQ(S_OK, CoCreateInstance(CLSID_DSoundRender, nullptr, IBaseFilter::kIid,
                                      renderer.ReceiveVoid()));
-    EXPECT_EQ(S_OK, graph->AddFilter(source.get(), L"Source Filter"));
-    EXPECT_EQ(S_OK, graph->AddFilter(filter.get(), L"ASP Filter"));
-    EXPECT_EQ(S_OK, graph->AddFilter(renderer.get(), L"Audio Renderer 0"));
     scoped_refptr<IPin> input;
     EXPECT_EQ(S_OK, renderer->FindPin(L"In", input.Receive()));
-    EXPECT_EQ(S_OK, graph->ConnectDirect(source->GetPin(0), filter->GetPin(0), nullptr));
-    EXPECT_EQ(S_OK, graph->ConnectDirect(filter->GetPin(1), input.get(), nullptr));
-    control = zenmo::Query<IMediaControl>(graph);
-    seeking = zenmo::Query<IMediaSeeking>(graph);
-    events = zenmo::Query<IMediaEventEx>(graph);
-    events->SetNotify([this] { has_events.Signal(); });
+    Connect(filter.get(), renderer.get(), input.get());
   }
-  ~Player() { events->SetNotify(nullptr); }
 
-  HRESULT Seek(REFERENCE_TIME position) {
-    return seeking->SetPositions(&position, AM_SEEKING_AbsolutePositioning, nullptr, 0);
-  }
-  REFERENCE_TIME Position() {
-    LONGLONG position = -1;
-    EXPECT_EQ(S_OK, seeking->GetCurrentPosition(&position));
-    return position;
-  }
-  void WaitForPosition(REFERENCE_TIME position) {
-    while (Position() < position) std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  }
-  // Waits for the next event.
-  LONG Event(intptr_t* param2 = nullptr) {
-    LONG code = 0;
-    intptr_t param1 = 0, ignored = 0;
-    while (FAILED(events->GetEvent(&code, &param1, param2 ? param2 : &ignored))) has_events.Wait();
-    EXPECT_EQ(S_OK, events->FreeEventParams(code, param1, 0));
-    return code;
-  }
   bool HasEvent() {
     LONG code;
     intptr_t param1, param2;
     return SUCCEEDED(events->GetEvent(&code, &param1, &param2));
   }
 
-  base::WaitableEvent has_events{false, false};
-  scoped_refptr<IFilterGraph> graph;
-  scoped_refptr<TestSource> source;
-  scoped_refptr<CountingFilter> filter = zenmo::Make<CountingFilter>();
+  scoped_refptr<PassingFilter> filter = zenmo::Make<PassingFilter>();
   scoped_refptr<IBaseFilter> renderer;
-  scoped_refptr<IMediaControl> control;
-  scoped_refptr<IMediaSeeking> seeking;
-  scoped_refptr<IMediaEventEx> events;
 };
 
 class PlaybackTest : public testing::Test {
@@ -101,15 +60,7 @@ class PlaybackTest : public testing::Test {
     sound::SetDefaultPcmDevice(
         std::make_shared<sound::WavFileDevice>(base::FilePath::FromUTF8(path_)));
   }
-  // The frame numbers that were heard; 0 for silence.
-  std::vector<uint32_t> Heard() {
-    if (!std::filesystem::exists(path_)) return {};
-    const std::string file = test::ReadFile(path_);
-    if (file.size() < 44) return {};
-    std::vector<uint32_t> frames((file.size() - 44) / 4);
-    std::memcpy(frames.data(), file.data() + 44, frames.size() * 4);
-    return frames;
-  }
+  std::vector<uint32_t> Heard() { return sound::FramesIn(path_); }
   // However late a busy machine is.
   void WaitUntilHeard(int64_t frame) {
     for (;;) {
@@ -122,29 +73,13 @@ class PlaybackTest : public testing::Test {
   std::string path_;
 };
 
-// The sound as runs of frames that follow each other, without the silence
-// between them.
-struct Stretch {
-  int64_t first;
-  int64_t end;
-};
-std::vector<Stretch> StretchesOf(const std::vector<uint32_t>& frames) {
-  std::vector<Stretch> runs;
-  for (uint32_t frame : frames) {
-    if (frame == 0) continue;
-    if (runs.empty() || runs.back().end != frame) runs.push_back({frame, frame});
-    ++runs.back().end;
-  }
-  return runs;
-}
-
 TEST_F(PlaybackTest, IsHeardSampleForSampleAndEndsOnce) {
   PlayToFile();
   constexpr int64_t kFrames = kRate / 2 + 123;
   Player player(kFrames);
   const auto before = base::TimeTicks::Now();
   EXPECT_EQ(S_OK, player.control->Run());
-  EXPECT_EQ(EC_COMPLETE, player.Event());
+  EXPECT_EQ(EC_COMPLETE, player.WaitForEvent().code);
   const double took = (base::TimeTicks::Now() - before).InSecondsF();
   // The last sample has been heard when the end is reported.
   const std::vector<uint32_t> heard = Heard();
@@ -169,7 +104,7 @@ TEST_F(PlaybackTest, PauseFreezesThePositionAndLosesNothing) {
   EXPECT_EQ(frozen, player.Position());
   EXPECT_EQ(S_OK, player.control->Run());
   EXPECT_GE(player.Position(), frozen);
-  EXPECT_EQ(EC_COMPLETE, player.Event());
+  EXPECT_EQ(EC_COMPLETE, player.WaitForEvent().code);
   const std::vector<uint32_t> heard = Heard();
   const std::vector<Stretch> runs = StretchesOf(heard);
   ASSERT_EQ(1u, runs.size());
@@ -201,7 +136,7 @@ TEST_F(PlaybackTest, SeeksWhileRunningPausedAndStopped) {
   EXPECT_EQ(S_OK, player.seeking->SetPositions(nullptr, 0, &end, AM_SEEKING_AbsolutePositioning));
   EXPECT_EQ(kThird, player.Position());
   player.control->Run();
-  EXPECT_EQ(EC_COMPLETE, player.Event());
+  EXPECT_EQ(EC_COMPLETE, player.WaitForEvent().code);
   EXPECT_EQ(end, player.Position());
 
   const std::vector<Stretch> runs = StretchesOf(Heard());
@@ -219,7 +154,7 @@ TEST_F(PlaybackTest, WhatLiesBeforeTheTargetIsNotHeard) {
   constexpr int64_t kTarget = kRate / 2 + 777;
   EXPECT_EQ(S_OK, player.Seek(TestSource::TimeOf(kTarget)));
   player.control->Run();
-  EXPECT_EQ(EC_COMPLETE, player.Event());
+  EXPECT_EQ(EC_COMPLETE, player.WaitForEvent().code);
   const std::vector<Stretch> runs = StretchesOf(Heard());
   ASSERT_EQ(1u, runs.size());
   EXPECT_EQ(kTarget, runs[0].first);
@@ -269,9 +204,9 @@ TEST_F(PlaybackTest, ReportsALostDeviceOnceAndRecovers) {
   Player player(10 * kRate);
   EXPECT_EQ(S_OK, player.control->Run());
   device->error = sound::kDeviceLost;
-  intptr_t error = 0;
-  EXPECT_EQ(EC_SNDDEV_OUT_ERROR, player.Event(&error));
-  EXPECT_EQ(sound::kDeviceLost, static_cast<HRESULT>(error));
+  sound::TestPlayback::Event event = player.WaitForEvent();
+  EXPECT_EQ(EC_SNDDEV_OUT_ERROR, event.code);
+  EXPECT_EQ(sound::kDeviceLost, static_cast<HRESULT>(event.param2));
 
   // As long as it is gone Run fails, and says nothing new.
   for (int i = 0; i < 3; ++i) {
@@ -282,7 +217,7 @@ TEST_F(PlaybackTest, ReportsALostDeviceOnceAndRecovers) {
   // Another renderer connects all the same.
   Player second(kRate);
   EXPECT_EQ(sound::kDeviceLost, second.control->Run());
-  EXPECT_EQ(EC_SNDDEV_OUT_ERROR, second.Event());
+  EXPECT_EQ(EC_SNDDEV_OUT_ERROR, second.WaitForEvent().code);
 
   device->error = S_OK;
   EXPECT_EQ(S_OK, player.control->Stop());
@@ -290,8 +225,9 @@ TEST_F(PlaybackTest, ReportsALostDeviceOnceAndRecovers) {
   player.WaitForPosition(player.Position() + 20 * kMillisecond);
   EXPECT_FALSE(player.HasEvent());
   device->error = E_FAIL;
-  EXPECT_EQ(EC_SNDDEV_OUT_ERROR, player.Event(&error));
-  EXPECT_EQ(E_FAIL, static_cast<HRESULT>(error));
+  event = player.WaitForEvent();
+  EXPECT_EQ(EC_SNDDEV_OUT_ERROR, event.code);
+  EXPECT_EQ(E_FAIL, static_cast<HRESULT>(event.param2));
 }
 
 TEST_F(PlaybackTest, RefusesWhatTheDeviceDoesntPlay) {

@@ -4,21 +4,17 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
-#include <cstring>
 #include <filesystem>
 #include <random>
 #include <thread>
 
 #include "platform/base/encodings.h"
-#include "platform/graph/test_source.h"
 #include "platform/sound/direct_sound.h"
 #include "platform/sound/silent_device.h"
 #include "platform/sound/test_device.h"
+#include "platform/sound/test_playback.h"
 #include "platform/sound/wav_file_device.h"
-#include "platform/win32/com.h"
 #include "playcore/audio/audio_signal_processing_filter.h"
-#include "tests/support/media.h"
 
 namespace playcore {
 namespace {
@@ -26,52 +22,20 @@ namespace {
 constexpr int kRate = TestSource::kRate;
 constexpr REFERENCE_TIME kMillisecond = kUnitsPerSecond / 1000;
 
-class Player {
+class Player : public sound::TestPlayback {
  public:
-  explicit Player(int64_t frames) : source(zenmo::Make<TestSource>(frames)) {
-    CoCreateInstance(CLSID_FilterGraph, nullptr, IFilterGraph::kIid, graph.ReceiveVoid());
-    graph->AddFilter(source.get(), L"Source Filter");
-    graph->AddFilter(filter.get(), L"ASP Filter");
-    graph->AddFilter(renderer.get(), L"Audio Renderer");
-    EXPECT_EQ(S_OK, graph->ConnectDirect(source->GetPin(0), filter->GetPin(0), nullptr));
-    EXPECT_EQ(S_OK, graph->ConnectDirect(filter->GetPin(1), renderer->GetPin(0), nullptr));
-    control = zenmo::Query<IMediaControl>(graph);
-    seeking = zenmo::Query<IMediaSeeking>(graph);
-    events = zenmo::Query<IMediaEventEx>(graph);
-    events->SetNotify([this] { has_events.Signal(); });
+  explicit Player(int64_t frames) : TestPlayback(frames) {
+    Connect(filter.get(), renderer.get(), renderer->GetPin(0));
   }
-  ~Player() { events->SetNotify(nullptr); }
 
-  HRESULT Seek(REFERENCE_TIME position) {
-    return seeking->SetPositions(&position, AM_SEEKING_AbsolutePositioning, nullptr, 0);
-  }
-  void WaitForPosition(REFERENCE_TIME position) {
-    LONGLONG now = 0;
-    while (seeking->GetCurrentPosition(&now), now < position) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-  }
-  LONG NextEvent(intptr_t* param1) {
-    LONG code = 0;
-    intptr_t param2;
-    while (FAILED(events->GetEvent(&code, param1, &param2))) has_events.Wait();
-    return code;
-  }
   void PlayToTheEnd() {
     EXPECT_EQ(S_OK, control->Run());
-    intptr_t result;
-    EXPECT_EQ(EC_COMPLETE, NextEvent(&result));
+    EXPECT_EQ(EC_COMPLETE, WaitForEvent().code);
   }
 
-  base::WaitableEvent has_events{false, false};
-  scoped_refptr<IFilterGraph> graph;
-  scoped_refptr<TestSource> source;
   scoped_refptr<AudioSignalProcessingFilter> filter =
       zenmo::Make<AudioSignalProcessingFilter>(scoped_refptr<ASPManager>(new ASPManager));
   scoped_refptr<AudioRender> renderer = zenmo::Make<AudioRender>(AudioRender::kDirectSound, 0);
-  scoped_refptr<IMediaControl> control;
-  scoped_refptr<IMediaSeeking> seeking;
-  scoped_refptr<IMediaEventEx> events;
 };
 
 class AudioRenderTest : public testing::Test {
@@ -92,23 +56,7 @@ class AudioRenderTest : public testing::Test {
     return PlayTo(std::make_shared<sound::SilentDevice>());
   }
 
-  // Each frame tells its number. Those that follow each other, without the
-  // silence between them.
-  struct Stretch {
-    int64_t first, end;
-  };
-  std::vector<Stretch> Heard() {
-    const std::string file = test::ReadFile(path_);
-    std::vector<Stretch> heard;
-    for (size_t i = 44; i + 4 <= file.size(); i += 4) {
-      uint32_t frame;
-      std::memcpy(&frame, file.data() + i, sizeof(frame));
-      if (frame == 0) continue;
-      if (heard.empty() || heard.back().end != frame) heard.push_back({frame, frame});
-      ++heard.back().end;
-    }
-    return heard;
-  }
+  std::vector<sound::Stretch> Heard() { return sound::StretchesOf(sound::FramesIn(path_)); }
 
   std::string path_;
 };
@@ -227,9 +175,9 @@ TEST_F(AudioRenderTest, ALostDeviceAbortsTheGraph) {
   player.control->Run();
   player.WaitForPosition(50 * kMillisecond);
   device->error = sound::kDeviceLost;
-  intptr_t result = 0;
-  EXPECT_EQ(EC_ERRORABORT, player.NextEvent(&result));
-  EXPECT_EQ(DSERR_BUFFERLOST, static_cast<HRESULT>(result));
+  const sound::TestPlayback::Event event = player.WaitForEvent();
+  EXPECT_EQ(EC_ERRORABORT, event.code);
+  EXPECT_EQ(DSERR_BUFFERLOST, static_cast<HRESULT>(event.param1));
 }
 
 TEST_F(AudioRenderTest, FindsTheWayInWhichADeviceTakesAFormat) {
