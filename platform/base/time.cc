@@ -73,6 +73,4 @@ void Time::LocalExplode(Exploded* out) const {
 
 TimeTicks TimeTicks::Now() { return TimeTicks(ReadClock(CLOCK_MONOTONIC)); }
 
-uint32_t GetTickCount() { return static_cast<uint32_t>(ReadClock(CLOCK_MONOTONIC) / 1000); }
-
 }  // namespace base

@@ -103,8 +103,4 @@ class TimeTicks {
   int64_t us_ = 0;
 };
 
-// Milliseconds since the machine started, in 32 bits that wrap after 49 days:
-// only differences of two readings mean something.
-uint32_t GetTickCount();
-
 }  // namespace base

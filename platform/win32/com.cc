@@ -1,6 +1,5 @@
 #include "platform/win32/com.h"
 
-#include <cstdlib>
 #include <map>
 #include <mutex>
 
@@ -26,9 +25,6 @@ HRESULT CoInitialize(void*) { return initialized++ == 0 ? S_OK : S_FALSE; }
 void CoUninitialize() {
   if (initialized > 0) --initialized;
 }
-
-void* CoTaskMemAlloc(size_t size) { return std::malloc(size); }
-void CoTaskMemFree(void* memory) { std::free(memory); }
 
 HRESULT CoCreateInstance(REFCLSID clsid, IUnknown* outer, REFIID iid, void** out) {
   if (!out) return E_POINTER;

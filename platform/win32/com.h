@@ -1,8 +1,6 @@
 // Objects made by class id.
 #pragma once
 
-#include <cstddef>
-
 #include "platform/win32/unknown.h"
 
 // What a library hands out for one of its classes.
@@ -20,10 +18,6 @@ struct IClassFactory : IUnknown {
 // success wants its CoUninitialize.
 HRESULT CoInitialize(void* reserved);
 void CoUninitialize();
-
-// Memory that one library allocates and another one frees.
-void* CoTaskMemAlloc(size_t size);
-void CoTaskMemFree(void* memory);
 
 // REGDB_E_CLASSNOTREG for a class that nobody has entered.
 HRESULT CoCreateInstance(REFCLSID clsid, IUnknown* outer, REFIID iid, void** out);
