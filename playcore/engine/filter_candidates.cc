@@ -28,6 +28,8 @@ struct FilterRow {
 };
 
 constexpr FilterRow Own(decltype(FilterRow::create) create) { return {.create = create}; }
+// Any codec library may stand beside the player core. The one in platform/codecs has
+// two of the classes, D0F0AAB1 and 10136B34, which serve all its formats.
 consteval FilterRow Codecs(const char* clsid) {
   return {.library = L"codecs.dll", .clsid = GUID::Parse(clsid)};
 }

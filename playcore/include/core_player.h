@@ -107,7 +107,7 @@ struct ICorePlayer2 : IUnknown {
   virtual bool GetMute() = 0;
   virtual void SetBalance(int balance) = 0;  // 0 to 100, 50 is the centre
   virtual int GetBalance() = 0;
-  virtual void SetPitch(int pitch) = 0;  // -100 to 100
+  virtual void SetPitch(int pitch) = 0;  // -100 to 100; so far it is only kept
   virtual int GetPitch() = 0;
   virtual int GetPlayInfo(PlayInfo* info) = 0;
   // Records the processed sound for `max_duration` at most, 0 for no limit. `events`,
