@@ -73,7 +73,7 @@ function(zenmo_library name)
   list(FILTER sources EXCLUDE REGEX "_test\\.cc$")
   if(NOT sources)  # headers alone
     set(sources ${CMAKE_CURRENT_BINARY_DIR}/${name}_empty.cc)
-    file(WRITE ${sources} "")
+    file(CONFIGURE OUTPUT ${sources} CONTENT "")
   endif()
   add_library(${name} STATIC ${sources})
   target_link_libraries(${name} PUBLIC ${ARG_DEPENDS})
@@ -93,7 +93,8 @@ endfunction()
 
 function(zenmo_module name)
   cmake_parse_arguments(ARG "" "" "FROM" ${ARGN})
-  file(WRITE ${CMAKE_CURRENT_BINARY_DIR}/${name}_module.cc "")
+  # Unlike file(WRITE), it leaves alone what stands there already.
+  file(CONFIGURE OUTPUT ${name}_module.cc CONTENT "")
   add_library(${name} SHARED ${CMAKE_CURRENT_BINARY_DIR}/${name}_module.cc)
   set_target_properties(${name} PROPERTIES PREFIX "")
   foreach(library IN LISTS ARG_FROM)
