@@ -136,6 +136,8 @@ void AsyncPlaybackControl::ResetPlaybackState() {
     closed.info = opened_.info;
     std::swap(opened_, closed);
   }
+  // Its graph may outlive the engine while it fades out.
+  if (closed.buffering) closed.buffering->SetListener(nullptr);
 }
 
 // ---- Playing
@@ -149,9 +151,13 @@ void AsyncPlaybackControl::PlayTask() {
   if (buffering_) {
     Emit(PlaybackState::kPlaying);  // the graph runs when enough has arrived
   } else if (SUCCEEDED(control_.Run())) {
-    Emit(PlaybackState::kPlaying);
-    RestartProgressTimer();
+    OnPlaying();
   }
+}
+
+void AsyncPlaybackControl::OnPlaying() {
+  Emit(PlaybackState::kPlaying);
+  RestartProgressTimer();
 }
 
 void AsyncPlaybackControl::Pause() {
@@ -353,7 +359,11 @@ void AsyncPlaybackControl::RetryOpen(const MediaEvent& event) {
       PostRetry(event);
       break;
     case PlaybackControl::Recovery::kWorked:
-      if (paused_ || buffering_) control_.PauseGraph();
+      if (paused_ || buffering_) {
+        control_.PauseGraph();
+      } else if (!progress_timer_.IsRunning()) {
+        OnPlaying();  // Play had no device to begin with
+      }
       break;
   }
   TellOfRecovery();

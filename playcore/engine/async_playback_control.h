@@ -103,6 +103,7 @@ class AsyncPlaybackControl final : public IBufferingEventListener {
   HRESULT OpenGraph(MediaSource* source, int64_t start, int64_t end);
   void OnOpenFailed(HRESULT result);
   void PlayTask();
+  void OnPlaying();
   void PauseTask();
   void StopTask(MediaSource* source);
   void SeekTask(int64_t position);

@@ -14,6 +14,7 @@
 #include "platform/sound/test_device.h"
 #include "playcore/common/media_error_reporter.h"
 #include "playcore/include/player_settings.h"
+#include "playcore/sources/memory_stream.h"
 #include "tests/support/media.h"
 
 namespace playcore {
@@ -193,6 +194,18 @@ TEST_F(LostDeviceTest, StaysPausedWhenTheDeviceIsBack) {
   EXPECT_THAT(events_.TakeUpTo("ended"), testing::Contains("playing"));
 }
 
+TEST_F(LostDeviceTest, TellsThatItPlaysWhenThatHadToWaitForTheDevice) {
+  device_->error = sound::kDeviceLost;
+  events_.TakeUpTo("recovery slow");
+  control_.Pause();
+  events_.TakeUpTo("paused");
+  control_.Play();
+  const int before = listener_->failures;
+  while (listener_->failures < before + 2) std::this_thread::yield();
+  device_->error = S_OK;
+  EXPECT_THAT(events_.TakeUpTo("ended"), ElementsAre("playing", "ended"));
+}
+
 TEST_F(LostDeviceTest, GivesUpWithTheLastFailureThatIsAllowed) {
   PlayerSettings::GetInstance()->SetRetryLimit(2);
   silence_->opened.Reset();
@@ -212,6 +225,39 @@ TEST_F(LostDeviceTest, AStopEndsTheRecoveryWithAnError) {
   events_.TakeUpTo("recovery slow");
   control_.Stop();
   EXPECT_THAT(events_.TakeUpTo(kGivenUp), ElementsAre("stopped", kGivenUp));
+}
+
+// It can't tell its size, and so counts as still arriving.
+class EndlessStream : public MemoryStream {
+ public:
+  EndlessStream(const std::string& bytes, base::WaitableEvent* gone)
+      : MemoryStream(bytes.data(), static_cast<int64_t>(bytes.size())), gone_(gone) {}
+  ~EndlessStream() override { gone_->Signal(); }
+  HRESULT GetSize(int64_t*) override { return E_NOTIMPL; }
+
+ private:
+  base::WaitableEvent* const gone_;
+};
+
+TEST(AsyncPlaybackControl, MayGoWhileItsSoundFadesOut) {
+  const std::string file = test::ReadFile(
+      test::MakeMedia("long_tone.wav", "-f lavfi -i sine=440:r=44100:d=30 -c:a pcm_s16le"));
+  base::WaitableEvent gone(true, false);
+  Events events;
+  {
+    AsyncPlaybackControl control(&events);
+    OpenRequest request;
+    request.stream = zenmo::Make<EndlessStream>(file, &gone);
+    control.SetFadingDuration(600, 1500);  // long enough for another read
+    control.EnableAudioFading(true);
+    control.Open(request);
+    control.Play();
+    events.TakeUpTo("playing");
+    events.TakeUpTo("playing");  // the sound moves
+    control.SetVolume(100);      // and has all its volume to lose
+  }
+  EXPECT_FALSE(gone.IsSignaled());
+  gone.Wait();
 }
 
 TEST(AsyncPlaybackControl, TellsTheListenerOfAFailedOpen) {

@@ -36,14 +36,9 @@ HRESULT BufferingControl::SetBufferingDuration(int64_t duration) {
 }
 
 void BufferingControl::SetListener(IBufferingEventListener* listener) {
-  if (!IsStreamIncomplete()) return;
+  if (listener && !IsStreamIncomplete()) return;
   std::lock_guard hold(mutex_);
   listener_ = listener;
-}
-
-void BufferingControl::ForgetListener() {
-  std::lock_guard hold(mutex_);
-  listener_ = nullptr;
 }
 
 void BufferingControl::CheckUnderrun() {

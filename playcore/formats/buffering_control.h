@@ -32,8 +32,8 @@ struct IBufferingControl : IUnknown {
   // For all splitters. At least 4 s: a smaller value sets these and answers
   // E_INVALIDARG.
   virtual HRESULT SetBufferingDuration(int64_t duration) = 0;
-  // The listener isn't counted: it outlives the splitter. A stream that is
-  // wholly available keeps none.
+  // The listener isn't counted: take it away with null before it goes. Once that
+  // returns it isn't called any more. A stream that is wholly available keeps none.
   virtual void SetListener(IBufferingEventListener* listener) = 0;
 
  protected:
@@ -72,8 +72,6 @@ class BufferingControl : public IBufferingControl {
   // Unless the source says that all its data is there.
   virtual bool IsStreamIncomplete() = 0;
 
-  // Once this returns, no listener is called any more.
-  void ForgetListener();
   // At the start of a run and of every seek.
   void Reset();
   void OnNewSegment();

@@ -89,7 +89,7 @@ HRESULT BaseSplitter::OnInputCompleteConnect() {
 void BaseSplitter::OnInputBreakConnect() {
   RemoveOutputPins();
   IncrementPinVersion();
-  ForgetListener();  // the stream may still hold us for its own
+  SetListener(nullptr);  // the stream may still hold us for its own
   buffering_ = nullptr;
   container_ = nullptr;
   duration_ = 0;
