@@ -1,5 +1,7 @@
 #include "platform/graph/transform_filter.h"
 
+#include <algorithm>
+
 namespace base_classes_port {
 
 TransformFilter::TransformFilter(const char* name, IUnknown* outer, REFCLSID clsid)
@@ -55,6 +57,17 @@ HRESULT TransformFilter::Stop() {
     if (SUCCEEDED(result)) result = stopped;
   }
   return result;
+}
+
+HRESULT TransformFilter::RequestBuffers(IMemAllocator* allocator, AllocatorProperties* requested,
+                                        LONG count, LONG size) {
+  requested->count = std::max(requested->count, count);
+  requested->size = std::max(requested->size, size);
+  requested->align = std::max<LONG>(requested->align, 1);
+  requested->prefix = std::max<LONG>(requested->prefix, 0);
+  AllocatorProperties actual;
+  const HRESULT result = allocator->SetProperties(requested, &actual);
+  return FAILED(result) ? result : S_OK;
 }
 
 HRESULT TransformFilter::InitializeOutputSample(IMediaSample* sample, IMediaSample** out) {

@@ -69,6 +69,11 @@ class TransformFilter : public BaseFilter {
   TransformInputPin* input();
   TransformOutputPin* output();
 
+  // For DecideBufferSize: at least so many buffers of at least this size, and more
+  // where the partner asks for more.
+  static HRESULT RequestBuffers(IMemAllocator* allocator, AllocatorProperties* requested,
+                                LONG count, LONG size);
+
   // A delivery buffer with the times and flags of `sample`.
   HRESULT InitializeOutputSample(IMediaSample* sample, IMediaSample** out);
   // Delivers or drops a sample as Transform has answered.

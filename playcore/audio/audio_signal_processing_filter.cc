@@ -86,13 +86,7 @@ HRESULT AudioSignalProcessingFilter::DecideBufferSize(IMemAllocator* allocator,
   // A fifteenth of a second.
   const int64_t size = int64_t{FrameSize(*format)} * std::max(format->nSamplesPerSec / 15, 1u);
   if (size > std::numeric_limits<LONG>::max()) return E_INVALIDARG;
-  requested->count = std::max<LONG>(requested->count, 8);
-  requested->size = std::max(requested->size, static_cast<LONG>(size));
-  requested->align = std::max<LONG>(requested->align, 1);
-  requested->prefix = std::max<LONG>(requested->prefix, 0);
-  AllocatorProperties actual;
-  const HRESULT result = allocator->SetProperties(requested, &actual);
-  return FAILED(result) ? result : S_OK;
+  return RequestBuffers(allocator, requested, 8, static_cast<LONG>(size));
 }
 
 HRESULT AudioSignalProcessingFilter::CompleteConnect(PinDirection direction, IPin* partner) {

@@ -80,13 +80,7 @@ HRESULT MP3DecoderFilter::DecideBufferSize(IMemAllocator* allocator,
                                            AllocatorProperties* requested) {
   const WAVEFORMATEX& wave = input_format();
   const LONG second = wave.nSamplesPerSec * wave.nChannels * kBytesPerSample;
-  requested->count = std::max<LONG>(requested->count, 8);
-  requested->size = std::max(requested->size, second);
-  requested->align = std::max<LONG>(requested->align, 1);
-  requested->prefix = std::max<LONG>(requested->prefix, 0);
-  AllocatorProperties actual;
-  const HRESULT result = allocator->SetProperties(requested, &actual);
-  return FAILED(result) ? result : S_OK;
+  return RequestBuffers(allocator, requested, 8, second);
 }
 
 HRESULT MP3DecoderFilter::BeginFlush() {

@@ -82,13 +82,7 @@ HRESULT VorbisDecodeFilter::GetMediaType(int position, MediaType* out) {
 HRESULT VorbisDecodeFilter::DecideBufferSize(IMemAllocator* allocator,
                                              AllocatorProperties* requested) {
   const LONG second = decoder_->rate() * decoder_->channels() * kBytesPerSample;
-  requested->count = std::max<LONG>(requested->count, 16);
-  requested->size = std::max(requested->size, second);
-  requested->align = std::max<LONG>(requested->align, 1);
-  requested->prefix = std::max<LONG>(requested->prefix, 0);
-  AllocatorProperties actual;
-  const HRESULT result = allocator->SetProperties(requested, &actual);
-  return FAILED(result) ? result : S_OK;
+  return RequestBuffers(allocator, requested, 16, second);
 }
 
 // ---- The stream
