@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/base/encodings.h"
 #include "platform/base/numbers.h"
 
 namespace lyric::internal {

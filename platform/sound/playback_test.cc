@@ -4,7 +4,6 @@
 #include <filesystem>
 #include <random>
 
-#include "platform/base/encodings.h"
 #include "platform/graph/trans_in_place_filter.h"
 #include "platform/sound/audio_renderers.h"
 #include "platform/sound/silent_device.h"

@@ -8,7 +8,6 @@
 #include <random>
 #include <thread>
 
-#include "platform/base/encodings.h"
 #include "platform/sound/direct_sound.h"
 #include "platform/sound/silent_device.h"
 #include "platform/sound/test_device.h"

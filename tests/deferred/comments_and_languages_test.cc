@@ -1,4 +1,3 @@
-#include "platform/base/encodings.h"
 #include "platform/base/values.h"
 #include "tests/deferred/lyric_host.h"
 

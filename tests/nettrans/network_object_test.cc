@@ -3,7 +3,6 @@
 
 #include "nettrans/include/curl_functions.h"
 #include "nettrans/testing/socks5_proxy.h"
-#include "platform/base/encodings.h"
 #include "platform/base/files.h"
 #include "tests/nettrans/network_host.h"
 
