@@ -315,6 +315,7 @@ scoped_refptr<IMediaErrorEventSink> AsyncPlaybackControl::error_listener() const
 bool AsyncPlaybackControl::HandleMediaEvent(const MediaEvent& event) {
   switch (event.code) {
     case EC_COMPLETE:
+      if (control_.IsSeekPending()) return true;  // it plays on from there
       ResetPlaybackState();
       control_.Stop();
       Emit(PlaybackState::kEnded);

@@ -260,6 +260,22 @@ TEST(AsyncPlaybackControl, MayGoWhileItsSoundFadesOut) {
   gone.Wait();
 }
 
+TEST(AsyncPlaybackControl, SeeksWhenTheSongEndsBeforeItHasFadedOut) {
+  Events events;
+  AsyncPlaybackControl control(&events);
+  control.SetFadingDuration(600, 2000);
+  control.EnableAudioFading(true);
+  control.Open(RequestForTone());
+  control.Play();
+  events.TakeUpTo("playing");
+  events.TakeUpTo("playing");  // the sound moves
+  control.SetVolume(100);      // and has all its volume to lose
+  const base::TimeTicks start = base::TimeTicks::Now();
+  control.Seek(0);
+  events.TakeUpTo("ended");
+  EXPECT_GT((base::TimeTicks::Now() - start).InSecondsF(), 2.5);  // a fade, and the song again
+}
+
 TEST(AsyncPlaybackControl, TellsTheListenerOfAFailedOpen) {
   Events events;
   AsyncPlaybackControl control(&events);

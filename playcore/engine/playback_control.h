@@ -34,6 +34,7 @@ class PlaybackControl {
   HRESULT SetEnd(int64_t position);
   // While the sound fades before a seek, that is where it will go.
   HRESULT GetPosition(int64_t* position);
+  bool IsSeekPending() const { return fading_ && fading_->pending_seek(); }
   // Drops the sound that is queued behind the decoder.
   void FlushQueuedSound();
 
