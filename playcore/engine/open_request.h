@@ -13,11 +13,9 @@ struct OpenRequest {
   std::wstring path;
   scoped_refptr<ISourceStream> stream;
 
-  scoped_refptr<IUnknown> mixer;  // whose sound is mixed in
-  int64_t start = 0;              // 100 ns
-  int64_t end = 0;                // 0 or less for the end of the medium
-  intptr_t cookie = 0;            // comes back with every event
-  bool insert_pitch_filter = false;
+  int64_t start = 0;    // 100 ns
+  int64_t end = 0;      // 0 or less for the end of the medium
+  intptr_t cookie = 0;  // comes back with every event
 };
 
 }  // namespace playcore
