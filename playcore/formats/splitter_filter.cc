@@ -91,7 +91,10 @@ void BaseSplitter::OnInputBreakConnect() {
   IncrementPinVersion();
   SetListener(nullptr);  // the stream may still hold us for its own
   buffering_ = nullptr;
-  container_ = nullptr;
+  {
+    std::lock_guard hold(container_lock_);
+    container_ = nullptr;
+  }
   duration_ = 0;
   segment_start_ = 0;
   current_position_ = 0;
@@ -368,7 +371,10 @@ HRESULT BaseSplitter::Invoke(int) {
   return S_OK;
 }
 
-int64_t BaseSplitter::ContainerDuration() { return container_ ? container_->duration.load() : 0; }
+int64_t BaseSplitter::ContainerDuration() {
+  std::lock_guard hold(container_lock_);
+  return container_ ? container_->duration.load() : 0;
+}
 
 bool BaseSplitter::IsStreamIncomplete() {
   LONGLONG total, available;

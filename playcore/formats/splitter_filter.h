@@ -4,6 +4,7 @@
 
 #include <map>
 #include <memory>
+#include <mutex>
 
 #include "platform/base/waitable_event.h"
 #include "platform/graph/base_filter.h"
@@ -124,6 +125,7 @@ class BaseSplitter
   ParallelCoordinator coordinator_;
   BaseSplitterInputPin input_pin_;
   std::unique_ptr<MediaContainer> container_;
+  std::mutex container_lock_;  // while it goes, and for a host that asks for its duration
   scoped_refptr<ISourceStreamBuffering> buffering_;
 
   base::Lock pins_lock_;

@@ -285,14 +285,16 @@ TEST(Player, PlaysOnAfterAnyOrderOfCommands) {
   auto player = CreatePlayer(&sink);
   auto stream = OpenFile(path);
   std::mt19937 random(4);
+  PlayInfo info;
   for (int i = 0; i < 300; ++i) {
-    switch (random() % 8) {
+    switch (random() % 9) {
       case 0: player->OpenStream(stream.get(), Cookie(1), nullptr); break;
       case 1: player->Stop(); break;
       case 2: player->Pause(); break;
       case 3: player->Seek(random() % (3 * kSecond)); break;
       case 4: player->FlushPendingAudioData(); break;
-      case 5: std::this_thread::sleep_for(std::chrono::milliseconds(random() % 20)); break;
+      case 5: player->GetPlayInfo(&info); break;
+      case 6: std::this_thread::sleep_for(std::chrono::milliseconds(random() % 20)); break;
       default: player->Play();
     }
   }
