@@ -29,7 +29,7 @@ HRESULT MPEG123Splitter::SetDetecting(bool detecting) {
 
 HRESULT MPEG123Splitter::GetDuration(LONGLONG* out) {
   if (!out) return E_POINTER;
-  *out = container() ? container()->duration.load() : 0;
+  *out = GetTotalDuration();
   return S_OK;
 }
 
