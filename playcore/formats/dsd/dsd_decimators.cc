@@ -38,9 +38,9 @@ void AddUp(const ByteSums* table, const uint8_t* window, std::span<double> out) 
 }  // namespace
 
 std::span<const BitDecimator::ByteSums> BitDecimator::Table(int bits_per_output) {
-  auto make = [](std::span<const int32_t> half_of_taps) {
-    const size_t taps = 2 * half_of_taps.size();
-    std::vector<ByteSums> table(taps / 8);
+  constexpr auto make = []<size_t kHalf>(const int32_t (&half_of_taps)[kHalf]) {
+    constexpr size_t taps = 2 * kHalf;
+    std::array<ByteSums, taps / 8> table{};
     for (size_t tap = 0; tap < taps; ++tap) {
       int32_t weight = half_of_taps[std::min(tap, taps - 1 - tap)];
       // The newest bit, the lowest of the newest byte, meets the first tap.
@@ -51,9 +51,11 @@ std::span<const BitDecimator::ByteSums> BitDecimator::Table(int bits_per_output)
     }
     return table;
   };
-  static const std::vector<ByteSums> by_16 = make(kDsdLowPassBy16);
-  static const std::vector<ByteSums> by_8 = make(kDsdLowPassBy8);
-  return bits_per_output == 16 ? by_16 : by_8;
+  // Constants: at the end of the process a song may still fade out.
+  static constexpr auto by_16 = make(kDsdLowPassBy16);
+  static constexpr auto by_8 = make(kDsdLowPassBy8);
+  if (bits_per_output == 16) return by_16;
+  return by_8;
 }
 
 BitDecimator::BitDecimator(int bits_per_output)
