@@ -28,8 +28,8 @@ class FfmpegDsdDecoder {
   const AVFrame* Decode(std::span<const uint8_t> data) {
     av_new_packet(packet_, static_cast<int>(data.size()));
     std::memcpy(packet_->data, data.data(), data.size());
-    const bool decoded = avcodec_send_packet(context_, packet_) == 0 &&
-                         avcodec_receive_frame(context_, frame_) == 0;
+    const bool decoded =
+        avcodec_send_packet(context_, packet_) == 0 && avcodec_receive_frame(context_, frame_) == 0;
     av_packet_unref(packet_);
     return decoded ? frame_ : nullptr;
   }

@@ -14,8 +14,7 @@ namespace {
 
 constexpr int kFrameSize = 9408;
 
-const playcore::DsdSound kMusic =
-    playcore::Modulate(playcore::Tone(440, 0.4), 2822400 / 75 * 16);
+const playcore::DsdSound kMusic = playcore::Modulate(playcore::Tone(440, 0.4), 2822400 / 75 * 16);
 
 std::span<const uint8_t> Frame(int64_t number) {
   return std::span(kMusic.bytes).subspan(number % 16 * kFrameSize, kFrameSize);

@@ -108,9 +108,8 @@ void AllEffectsWithTwoSeconds(benchmark::State& state) {
   dsp::OrvexIR::Get()->task_runner()->PostTask(FROM_HERE, [&] { loaded.Signal(); });
   loaded.Wait();
   std::remove(path.c_str());
-  Measure<int16_t>(state, [&](int16_t* data, int frames) {
-    return plugin.process(data, 2, frames, 16, kRate);
-  });
+  Measure<int16_t>(
+      state, [&](int16_t* data, int frames) { return plugin.process(data, 2, frames, 16, kRate); });
 }
 BENCHMARK(AllEffectsWithTwoSeconds);
 

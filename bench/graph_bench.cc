@@ -75,8 +75,8 @@ void HalfVolume(benchmark::State& state) {
     sound::ApplyLevels(format, -602, 0, second.data(), format.sample_rate);
     benchmark::DoNotOptimize(second.data());
   }
-  state.counters["times_real_time"] = benchmark::Counter(
-      static_cast<double>(state.iterations()), benchmark::Counter::kIsRate);
+  state.counters["times_real_time"] =
+      benchmark::Counter(static_cast<double>(state.iterations()), benchmark::Counter::kIsRate);
 }
 BENCHMARK(HalfVolume);
 

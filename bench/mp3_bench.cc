@@ -33,8 +33,10 @@ int64_t PullPcm(const std::string& path) {
 void Mp3ToPcm(benchmark::State& state) {
   const std::string path = std::filesystem::temp_directory_path() / "zenmo-bench.mp3";
   // Ten minutes of sound that keeps the decoder busy.
-  const std::string make = "ffmpeg -nostdin -v error -y -f lavfi -i "
-                           "'anoisesrc=r=44100:c=pink:a=0.3:s=1' -t 600 -ac 2 -b:a 192k " + path;
+  const std::string make =
+      "ffmpeg -nostdin -v error -y -f lavfi -i "
+      "'anoisesrc=r=44100:c=pink:a=0.3:s=1' -t 600 -ac 2 -b:a 192k " +
+      path;
   const std::string program = "exec mpg123 -q -s " + path + " > /dev/null";
   if (system(make.c_str()) != 0) return state.SkipWithError("ffmpeg failed");
 

@@ -77,16 +77,11 @@ std::optional<SearchReply> ParseSearchReply(const std::string& body) {
 
 SearchDoneResult ResultOf(int status) {
   switch (status) {
-    case 200:
-      return SearchDoneResult::kFound;
-    case 400:
-      return SearchDoneResult::kBadRequest;
-    case 404:
-      return SearchDoneResult::kNotFound;
-    case 500:
-      return SearchDoneResult::kNoReply;
-    default:
-      return SearchDoneResult::kUnreadable;
+    case 200: return SearchDoneResult::kFound;
+    case 400: return SearchDoneResult::kBadRequest;
+    case 404: return SearchDoneResult::kNotFound;
+    case 500: return SearchDoneResult::kNoReply;
+    default: return SearchDoneResult::kUnreadable;
   }
 }
 

@@ -31,8 +31,8 @@ void PrintingSink::OnOpened(intptr_t) {
   PlayInfo info{};
   player_->GetPlayInfo(&info);
   duration_ = info.duration;
-  printf("%s, %d channel%s, %d Hz, %d-bit %s samples, %d kbit/s\n", info.format_name,
-         info.channels, info.channels == 1 ? "" : "s", info.sample_rate, info.bits_per_sample,
+  printf("%s, %d channel%s, %d Hz, %d-bit %s samples, %d kbit/s\n", info.format_name, info.channels,
+         info.channels == 1 ? "" : "s", info.sample_rate, info.bits_per_sample,
          SampleName(info.sample_kind), info.bit_rate / 1000);
 }
 

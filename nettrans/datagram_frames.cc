@@ -98,19 +98,13 @@ bool DecodeFrame(RecvPackage* message) {
   message->protocolVer = message->buffer[0];
   switch (message->protocolVer) {
     case kLegacyFrame:
-    case kLegacyFrame53:
-      return DecodeLegacyFrame(message, 6);
-    case kLegacyFrame90:
-      return DecodeLegacyFrame(message, 90);
-    case kPeerPacket:
-      message->payloadOffset = 16;
-      return DecodeLegacy(message, 16);
+    case kLegacyFrame53: return DecodeLegacyFrame(message, 6);
+    case kLegacyFrame90: return DecodeLegacyFrame(message, 90);
+    case kPeerPacket: message->payloadOffset = 16; return DecodeLegacy(message, 16);
     case kCrc16Frame:
     case kCrc32Frame:
-    case kPlainFrame:
-      return DecodeWithSerial(message);
-    default:
-      return false;
+    case kPlainFrame: return DecodeWithSerial(message);
+    default: return false;
   }
 }
 

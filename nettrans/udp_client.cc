@@ -57,16 +57,11 @@ bool UdpClient::Send(uint8_t type, zenmo::SocketAddress to, uint64_t serial,
   const std::shared_ptr<UdpSocket> socket = this->socket();
   if (!socket) return false;
   switch (type) {
-    case kRawDatagram:
-      return socket->SendTo(to, payload);
-    case kWithCrc16:
-      return socket->SendTo(to, BuildCrc16Frame(serial, payload));
-    case kWithCrc32:
-      return socket->SendTo(to, BuildCrc32Frame(serial, payload));
-    case kInFragments:
-      return SendFragments(*socket, to, serial, payload);
-    default:
-      return false;
+    case kRawDatagram: return socket->SendTo(to, payload);
+    case kWithCrc16: return socket->SendTo(to, BuildCrc16Frame(serial, payload));
+    case kWithCrc32: return socket->SendTo(to, BuildCrc32Frame(serial, payload));
+    case kInFragments: return SendFragments(*socket, to, serial, payload);
+    default: return false;
   }
 }
 
@@ -135,10 +130,8 @@ void UdpClient::OnReadable(const UdpSocket& socket) {
 
 void UdpClient::OnDatagram(const UdpSocket& socket, RecvPackage message) {
   switch (message.buffer[0]) {
-    case kFragment:
-      return OnFragment(socket, std::move(message));
-    case kEchoRequest:
-      return OnEchoRequest(socket, std::move(message));
+    case kFragment: return OnFragment(socket, std::move(message));
+    case kEchoRequest: return OnEchoRequest(socket, std::move(message));
     default:
       if (DecodeFrame(&message)) Deliver(std::move(message));
   }

@@ -78,10 +78,8 @@ void TransferSession::HandleRequest(uint32_t kind, const std::string& json) {
 
 void TransferSession::HandleCommunicationControl(int type, const base::DictionaryValue& message) {
   switch (type) {
-    case kGreeting:
-      return OnGreeting();
-    case kInitialise:
-      return StartNetworkCore(message);
+    case kGreeting: return OnGreeting();
+    case kInitialise: return StartNetworkCore(message);
   }
 }
 

@@ -87,12 +87,8 @@ int COrvexIR::ProcessBlocks(Sample* samples, int frames, bool limit) {
   return output_.Pop(samples, frames);
 }
 
-int COrvexIR::Process(float* samples, int frames) {
-  return ProcessBlocks(samples, frames, false);
-}
+int COrvexIR::Process(float* samples, int frames) { return ProcessBlocks(samples, frames, false); }
 
-int COrvexIR::Process(int16_t* samples, int frames) {
-  return ProcessBlocks(samples, frames, true);
-}
+int COrvexIR::Process(int16_t* samples, int frames) { return ProcessBlocks(samples, frames, true); }
 
 }  // namespace dsp

@@ -111,8 +111,8 @@ void EfxReverberator::Rebuild(int rate) {
 
 void EfxReverberator::Apply(const EfxReverbProperties& record) {
   for (OnePole& pole : input_low_pass_) {
-    pole.coefficient = static_cast<float>(
-        LowPassCoefficient(record.flGainHF, CosineOfReference(record, rate_)));
+    pole.coefficient =
+        static_cast<float>(LowPassCoefficient(record.flGainHF, CosineOfReference(record, rate_)));
   }
   ApplyModulation(record);
   taps_[0] = Nearest(record.flReflectionsDelay * rate_);
@@ -161,8 +161,7 @@ void EfxReverberator::ApplyLate(const EfxReverbProperties& record) {
         static_cast<float>(DecayCoefficient(kLateAllPass[i], record.flDecayTime));
     const double length = kLate[i] * stretch;
     late_[i].offset = Nearest(length * rate_);
-    late_[i].coefficient =
-        static_cast<float>(DecayCoefficient(length, record.flDecayTime) * own);
+    late_[i].coefficient = static_cast<float>(DecayCoefficient(length, record.flDecayTime) * own);
     late_low_pass_[i].coefficient = static_cast<float>(Damping(record, length, rate_));
   }
 }

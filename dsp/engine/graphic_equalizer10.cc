@@ -49,8 +49,8 @@ float GraphicEqualizer10::Channel::Process(const EqualizerBands& bands,
 }
 
 void GraphicEqualizer10::Process(float* samples, int frames, int rate, int channels) {
-  const bool flat = std::none_of(gains_.begin(), gains_.end(),
-                                 [](double gain) { return std::abs(gain) > 1e-7; });
+  const bool flat =
+      std::none_of(gains_.begin(), gains_.end(), [](double gain) { return std::abs(gain) > 1e-7; });
   if (preamp_ != 1) {
     for (int i = 0; i < frames * channels; ++i) samples[i] *= preamp_;
   }

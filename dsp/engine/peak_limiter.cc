@@ -29,8 +29,7 @@ float PeakLimiter::Process(float x) {
   delay_line_[position_++] = x;
   float due = delay_line_[position_];
 
-  smoothed_target_ =
-      smoothed_target_ * constants_.target_keep + target * constants_.target_take;
+  smoothed_target_ = smoothed_target_ * constants_.target_keep + target * constants_.target_take;
   gain_ = std::min(gain_ * constants_.gain_keep + constants_.gain_rise, smoothed_target_);
   if (std::abs(gain_ * due) > threshold_) {
     gain_ = threshold_ / std::abs(due);

@@ -12,7 +12,7 @@ namespace {
 std::vector<float> RunB(PostFxEngine& engine, std::vector<float> samples, int block,
                         std::vector<int>* sizes = nullptr) {
   return FeedTo([&](float* data, int frames) { return engine.ProcessB(data, frames); },
-                     std::move(samples), block, sizes);
+                std::move(samples), block, sizes);
 }
 
 TEST(PostFxEngine, WithoutStagesOnlyDelaysAndLimits) {

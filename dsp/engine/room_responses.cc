@@ -18,10 +18,10 @@ struct Arrival {
 
 // The direct sound reaches the far ear a quarter of a millisecond later. The
 // others come from the walls, the ceiling and the back.
-constexpr Arrival kNearEar[] = {{0.50, 1.00, 18000}, {4.10, 0.22, 9000},  {7.30, 0.12, 6000},
-                                {11.9, 0.15, 6500},  {17.2, 0.10, 5000},  {23.8, 0.08, 4000}};
-constexpr Arrival kFarEar[] = {{0.75, 0.55, 2500},  {4.60, 0.13, 4000},  {6.90, 0.20, 7000},
-                               {12.6, 0.11, 5000},  {16.5, 0.13, 5500},  {24.4, 0.07, 3500}};
+constexpr Arrival kNearEar[] = {{0.50, 1.00, 18000}, {4.10, 0.22, 9000}, {7.30, 0.12, 6000},
+                                {11.9, 0.15, 6500},  {17.2, 0.10, 5000}, {23.8, 0.08, 4000}};
+constexpr Arrival kFarEar[] = {{0.75, 0.55, 2500}, {4.60, 0.13, 4000}, {6.90, 0.20, 7000},
+                               {12.6, 0.11, 5000}, {16.5, 0.13, 5500}, {24.4, 0.07, 3500}};
 
 struct Acoustics {
   double reflections;  // times the levels above

@@ -2,8 +2,7 @@
 
 namespace dsp {
 
-bool StereoConvolver::Load(std::span<const float> left, std::span<const float> right,
-                           float gain) {
+bool StereoConvolver::Load(std::span<const float> left, std::span<const float> right, float gain) {
   Unload();
   if (left.empty() || right.empty()) return false;
   channels_[0].emplace(left, kBlock, gain);

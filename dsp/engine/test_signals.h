@@ -13,8 +13,8 @@ inline std::vector<float> StereoSine(double frequency, double amplitude, int fra
                                      int rate = 44100) {
   std::vector<float> samples(2 * frames);
   for (int i = 0; i < 2 * frames; ++i) {
-    samples[i] = static_cast<float>(
-        amplitude * std::sin(2 * std::numbers::pi * frequency * (i / 2) / rate));
+    samples[i] =
+        static_cast<float>(amplitude * std::sin(2 * std::numbers::pi * frequency * (i / 2) / rate));
   }
   return samples;
 }

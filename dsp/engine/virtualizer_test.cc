@@ -14,8 +14,8 @@ TEST(Virtualizer, TakesStereoAtTheRatesOfTwoFamilies) {
     int rate, channels, type;
     bool accepted;
   } cases[] = {
-      {44100, 2, 2, true}, {22050, 2, 2, false}, {48000, 2, 1, true},
-      {44100, 1, 2, false}, {88200, 2, 2, true}, {44100, 2, 3, false},
+      {44100, 2, 2, true},  {22050, 2, 2, false}, {48000, 2, 1, true},
+      {44100, 1, 2, false}, {88200, 2, 2, true},  {44100, 2, 3, false},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.rate << " " << c.channels << " " << c.type);

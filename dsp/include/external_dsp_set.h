@@ -14,8 +14,8 @@ struct IExternalDSPSet : IUnknown {
   // Sizes are in bytes; `*output_size` is set, never read. With `float_output`
   // 1 the output holds 32-bit floats, with 0 samples as they came in. The input
   // buffer may be changed, and may be the output buffer.
-  virtual bool Process(void* input, int input_size, void* output, int* output_size,
-                       int sample_rate, int channels, int bits_per_sample, int float_output) = 0;
+  virtual bool Process(void* input, int input_size, void* output, int* output_size, int sample_rate,
+                       int channels, int bits_per_sample, int float_output) = 0;
 
  protected:
   ~IExternalDSPSet() = default;

@@ -82,8 +82,7 @@ class __attribute__((visibility("default"))) PCMBufferPlugin : public DSPPlugin 
   void flush() override;
   bool load() override;
   bool unLoad() override;
-  int process(void* data, int channels, int frames, int bits_per_sample,
-              int sample_rate) override;
+  int process(void* data, int channels, int frames, int bits_per_sample, int sample_rate) override;
 
  private:
   mutable base::Lock ring_lock_;

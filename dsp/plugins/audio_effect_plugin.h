@@ -43,8 +43,7 @@ class AudioEffectPlugin : public DSPPlugin {
   // read only leaves the convolution out.
   bool load() override;
   bool unLoad() override;
-  int process(void* data, int channels, int frames, int bits_per_sample,
-              int sample_rate) override;
+  int process(void* data, int channels, int frames, int bits_per_sample, int sample_rate) override;
 
  private:
   // Effects that want to be told of a new format remember the last one.

@@ -158,8 +158,7 @@ TEST(AudioEffectPlugin, ConvolvesStereoWithTheFile) {
   const std::vector<float> noise = StereoNoise(0.5, 8 * 4096);
   for (int blocks_late : {0, 1}) {
     SCOPED_TRACE(blocks_late);
-    Plugin plugin(AudioEffectPlugin::kImpulseResponse,
-                  WriteClick("click.wav", blocks_late * 4096));
+    Plugin plugin(AudioEffectPlugin::kImpulseResponse, WriteClick("click.wav", blocks_late * 4096));
     WaitForLoads();
     const std::vector<float> output = plugin.Run(noise, 4096);
     ASSERT_EQ(output.size(), noise.size());

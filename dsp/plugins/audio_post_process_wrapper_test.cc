@@ -67,9 +67,7 @@ TEST_F(AudioPostProcessWrapperTest, RefusesOtherSamplesAndPassesOtherStreams) {
 }
 
 TEST_F(AudioPostProcessWrapperTest, WithoutReverbEvensOutLoudness) {
-  const struct {
-    double amplitude, change;
-  } cases[] = {{0.5, -2.4}, {0.1, 7.8}, {0.02, 9.5}};
+  const struct { double amplitude, change; } cases[] = {{0.5, -2.4}, {0.1, 7.8}, {0.02, 9.5}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.amplitude);
     wrapper_.LoadPreset(-1);

@@ -149,13 +149,11 @@ bool DSPWrapper::RunInteger(DSPPlugin& plugin, Block& block) {
   for (int start = 0; start < block.frames; start += kPieceFrames) {
     const int frames = std::min(kPieceFrames, block.frames - start);
     uint8_t* const piece = block.integers + start * block.frame_size();
-    const int result =
-        plugin.process(piece, block.channels, frames, block.bits, block.sample_rate);
+    const int result = plugin.process(piece, block.channels, frames, block.bits, block.sample_rate);
     if (result < 0) return false;
     const int kept = std::min(result, frames);
     if (written < start) {
-      std::memmove(block.integers + written * block.frame_size(), piece,
-                   kept * block.frame_size());
+      std::memmove(block.integers + written * block.frame_size(), piece, kept * block.frame_size());
     }
     written += kept;
   }

@@ -23,7 +23,7 @@ TEST(ScaleVolume, KeepsTheMasterBetweenFloorAndFull) {
   const struct {
     double before, factor, after;
   } cases[] = {
-      {0.4, 1.5, 0.6},      {0.8, 1.5, 1.0},   {0.6, 1 / 1.5, 0.4},
+      {0.4, 1.5, 0.6},       {0.8, 1.5, 1.0},       {0.6, 1 / 1.5, 0.4},
       {0.06, 1 / 1.5, 0.05}, {0.04, 1 / 1.5, 0.04}, {0.04, 1.5, 0.06},
   };
   for (const auto& c : cases) {

@@ -21,8 +21,8 @@ bool VSTEditorDialog::Open(HWND parent, std::shared_ptr<VSTEffect> effect) {
     effect_ = std::move(effect);
   }
   return effect_ && CallOutside([&] {
-    effect_->Has(VstEffectRecord::kHasEditor) ? OpenOwnEditor(parent) : OpenPanel(parent);
-  });
+           effect_->Has(VstEffectRecord::kHasEditor) ? OpenOwnEditor(parent) : OpenPanel(parent);
+         });
 }
 
 void VSTEditorDialog::OpenOwnEditor(HWND parent) {

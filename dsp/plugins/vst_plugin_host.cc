@@ -164,8 +164,8 @@ bool VSTPluginHost::GetAllPrograms(std::vector<std::wstring>* names) {
   if (!effect_ || !names) return false;
   const bool answered = CallOutside([&] {
     for (int i = 0; i < effect_->record()->numPrograms; ++i) {
-      names->push_back(base::SysMultiByteToWide(effect_->GetText(kVstProgramName, i, -1),
-                                                kTextCodePage));
+      names->push_back(
+          base::SysMultiByteToWide(effect_->GetText(kVstProgramName, i, -1), kTextCodePage));
     }
   });
   if (!answered) return false;

@@ -50,8 +50,7 @@ class VSTPluginHost : public DSPPlugin {
  protected:
   bool load() override;
   bool unLoad() override;
-  int process(void* data, int channels, int frames, int bits_per_sample,
-              int sample_rate) override;
+  int process(void* data, int channels, int frames, int bits_per_sample, int sample_rate) override;
 
  private:
   struct VSTProgramEntry {

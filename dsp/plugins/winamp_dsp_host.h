@@ -32,8 +32,7 @@ class WinampDSPHost : public DSPPlugin {
   bool load() override;
   bool unLoad() override;
   // A module that makes more frames than it got loses those that are too many.
-  int process(void* data, int channels, int frames, int bits_per_sample,
-              int sample_rate) override;
+  int process(void* data, int channels, int frames, int bits_per_sample, int sample_rate) override;
 
  private:
   std::shared_ptr<WinampDSPModuleWrapper> FirstModule();

@@ -32,9 +32,8 @@ bool WinampDSPModuleWrapper::Configure(HWND parent) {
 int WinampDSPModuleWrapper::ModifySamples(void* samples, int frames, int bits, int channels,
                                           int rate) {
   if (failed_ || !module_->ModifySamples) return frames;
-  failed_ = !CallOutside([&] {
-    frames = module_->ModifySamples(module_, samples, frames, bits, channels, rate);
-  });
+  failed_ = !CallOutside(
+      [&] { frames = module_->ModifySamples(module_, samples, frames, bits, channels, rate); });
   return failed_ ? -1 : frames;
 }
 

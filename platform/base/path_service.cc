@@ -44,15 +44,9 @@ bool PathService::Get(int key, FilePath* path) {
       found = FilePath::FromUTF8(std::filesystem::read_symlink("/proc/self/exe", error).string());
       if (!found.empty()) found = found.DirName();
       break;
-    case DIR_APP_DATA:
-      found = UserFolder("XDG_DATA_HOME", L".local/share");
-      break;
-    case DIR_CONFIG:
-      found = UserFolder("XDG_CONFIG_HOME", L".config");
-      break;
-    case DIR_RUNTIME:
-      found = RuntimeFolder();
-      break;
+    case DIR_APP_DATA: found = UserFolder("XDG_DATA_HOME", L".local/share"); break;
+    case DIR_CONFIG: found = UserFolder("XDG_CONFIG_HOME", L".config"); break;
+    case DIR_RUNTIME: found = RuntimeFolder(); break;
   }
   if (found.empty()) return false;
   *path = found;

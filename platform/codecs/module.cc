@@ -32,10 +32,8 @@ constexpr struct {
   CLSID clsid;
   zenmo::Unknown* (*create)(IUnknown* outer);
 } kClasses[] = {
-    {Splitter::kClsid, &Create<Splitter>},
-    {DecoderFilter::kClsid, &Create<DecoderFilter>},
-    {CLSID_FlacEncoder, &Create<FlacEncoder>},
-    {CLSID_M4aEncoder, &Create<M4aEncoder>},
+    {Splitter::kClsid, &Create<Splitter>},     {DecoderFilter::kClsid, &Create<DecoderFilter>},
+    {CLSID_FlacEncoder, &Create<FlacEncoder>}, {CLSID_M4aEncoder, &Create<M4aEncoder>},
     {CLSID_Mp3Encoder, &Create<Mp3Encoder>},
 };
 

@@ -21,14 +21,10 @@ constexpr HRESULT kDeviceBusy = ResultCode(0x8878000A);
 snd_pcm_format_t AlsaFormat(const PcmFormat& format) {
   if (format.is_float) return SND_PCM_FORMAT_FLOAT_LE;
   switch (format.bits) {
-    case 8:
-      return SND_PCM_FORMAT_U8;
-    case 16:
-      return SND_PCM_FORMAT_S16_LE;
-    case 24:
-      return SND_PCM_FORMAT_S24_3LE;
-    default:
-      return SND_PCM_FORMAT_S32_LE;
+    case 8: return SND_PCM_FORMAT_U8;
+    case 16: return SND_PCM_FORMAT_S16_LE;
+    case 24: return SND_PCM_FORMAT_S24_3LE;
+    default: return SND_PCM_FORMAT_S32_LE;
   }
 }
 

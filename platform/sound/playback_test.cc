@@ -277,24 +277,12 @@ TEST_F(PlaybackTest, NeverHangs) {
   for (int i = 0; i < 1000; ++i) {
     for (int step = random() % 6; step >= 0; --step) {
       switch (random() % 6) {
-        case 0:
-          player->control->Run();
-          break;
-        case 1:
-          player->control->Pause();
-          break;
-        case 2:
-          player->Seek(random() % (21 * kUnitsPerSecond));
-          break;
-        case 3:
-          player->control->Stop();
-          break;
-        case 4:
-          device->stalled = random() % 4 == 0;
-          break;
-        case 5:
-          std::this_thread::sleep_for(std::chrono::microseconds(random() % 3000));
-          break;
+        case 0: player->control->Run(); break;
+        case 1: player->control->Pause(); break;
+        case 2: player->Seek(random() % (21 * kUnitsPerSecond)); break;
+        case 3: player->control->Stop(); break;
+        case 4: device->stalled = random() % 4 == 0; break;
+        case 5: std::this_thread::sleep_for(std::chrono::microseconds(random() % 3000)); break;
       }
     }
     if (random() % 2) {

@@ -104,9 +104,9 @@ class Sink : public BaseFilter {
 class AudioSignalProcessingFilterTest : public testing::Test {
  protected:
   ~AudioSignalProcessingFilterTest() override {
-    for (BaseFilter* filter : {static_cast<BaseFilter*>(source_.get()),
-                               static_cast<BaseFilter*>(filter_.get()),
-                               static_cast<BaseFilter*>(sink_.get())}) {
+    for (BaseFilter* filter :
+         {static_cast<BaseFilter*>(source_.get()), static_cast<BaseFilter*>(filter_.get()),
+          static_cast<BaseFilter*>(sink_.get())}) {
       if (!filter) continue;
       filter->Stop();
       for (int i = 0; i < filter->GetPinCount(); ++i) filter->GetPin(i)->Disconnect();
@@ -119,9 +119,9 @@ class AudioSignalProcessingFilterTest : public testing::Test {
     return FAILED(result) ? result : filter_->GetPin(1)->Connect(sink_->pin(), nullptr);
   }
   void Run() {
-    for (BaseFilter* filter : {static_cast<BaseFilter*>(sink_.get()),
-                               static_cast<BaseFilter*>(filter_.get()),
-                               static_cast<BaseFilter*>(source_.get())}) {
+    for (BaseFilter* filter :
+         {static_cast<BaseFilter*>(sink_.get()), static_cast<BaseFilter*>(filter_.get()),
+          static_cast<BaseFilter*>(source_.get())}) {
       filter->Pause();
       filter->Run(0);
     }
@@ -140,9 +140,7 @@ class AudioSignalProcessingFilterTest : public testing::Test {
     return source_->pin()->Deliver(sample.get());
   }
   std::vector<Piece>& pieces() { return sink_->pin()->pieces; }
-  const WAVEFORMATEX& sink_format() {
-    return *sink_->pin()->current_type().Format<WAVEFORMATEX>();
-  }
+  const WAVEFORMATEX& sink_format() { return *sink_->pin()->current_type().Format<WAVEFORMATEX>(); }
 
   scoped_refptr<ASPManager> manager_ = new ASPManager;
   scoped_refptr<AudioSignalProcessingFilter> filter_ =

@@ -14,9 +14,8 @@ namespace {
 constexpr int kLowestRate = 44100;
 
 constexpr double kFrequencies[EqualizerBank::kBands] = {
-    20,   25,   31.5, 40,   50,   63,   80,   100,   125,   160,   200,
-    250,  315,  400,  500,  630,  800,  1000, 1250,  1600,  2000,  2500,
-    3150, 4000, 5000, 6300, 8000, 10000, 12500, 16000, 20000};
+    20,  25,   31.5, 40,   50,   63,   80,   100,  125,  160,  200,  250,   315,   400,   500,  630,
+    800, 1000, 1250, 1600, 2000, 2500, 3150, 4000, 5000, 6300, 8000, 10000, 12500, 16000, 20000};
 
 // Neighbouring bands overlap: with this weight their sum is about 1.
 constexpr double kBandWeight = 0.6360588843533843;
@@ -39,8 +38,7 @@ void EqualizerBank::SetRate(int rate) {
 }
 
 void EqualizerBank::SetGain(int band, double linear_gain) {
-  gains_[band].store(fixed_point::FromDouble(linear_gain * kBandWeight),
-                     std::memory_order_relaxed);
+  gains_[band].store(fixed_point::FromDouble(linear_gain * kBandWeight), std::memory_order_relaxed);
 }
 
 // Solves for the pole radius that puts the half-power point on the band's lower
@@ -57,8 +55,8 @@ EqualizerBank::Filter EqualizerBank::DesignFilter(double frequency, int rate) {
 
   const double cross = g * cos_edge * cos_centre;
   const double a = g * cos_centre * cos_centre - 2 * cross + g - sin2_edge;
-  const double b = 2 * g * cos_edge * cos_edge + g * cos_centre * cos_centre - 2 * cross - g +
-                   sin2_edge;
+  const double b =
+      2 * g * cos_edge * cos_edge + g * cos_centre * cos_centre - 2 * cross - g + sin2_edge;
   const double c = g / 4 * cos_centre * cos_centre - cross / 2 + g / 4 - sin2_edge / 4;
 
   const double middle = -b / (2 * a);

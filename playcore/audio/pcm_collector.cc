@@ -33,9 +33,9 @@ HRESULT BasePCMCollectInputPin::CheckMediaType(const MediaType* type) {
     return VFW_E_TYPE_NOT_ACCEPTED;
   }
   const auto* extension = ExtensionOf(*type);
-  const bool fits = extension ? IsPcmOrFloat(extension->SubFormat)
-                              : wave->wFormatTag == WAVE_FORMAT_PCM ||
-                                    wave->wFormatTag == WAVE_FORMAT_IEEE_FLOAT;
+  const bool fits =
+      extension ? IsPcmOrFloat(extension->SubFormat)
+                : wave->wFormatTag == WAVE_FORMAT_PCM || wave->wFormatTag == WAVE_FORMAT_IEEE_FLOAT;
   return fits ? S_OK : VFW_E_TYPE_NOT_ACCEPTED;
 }
 

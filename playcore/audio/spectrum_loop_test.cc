@@ -172,7 +172,7 @@ TEST_F(SpectrumLoopTest, StartsAnewAfterASeek) {
 TEST_F(SpectrumLoopTest, FollowsTheFormat) {
   const struct {
     int channels, rate, bins;
-  } cases[] = {{2, 8000, 128}, {1, 16000, 1024}, {2, 22050, 512}, {6, 48000, 1024},
+  } cases[] = {{2, 8000, 128},   {1, 16000, 1024},  {2, 22050, 512},  {6, 48000, 1024},
                {1, 96000, 2048}, {2, 192000, 4096}, {2, 384000, 8192}};
   clock_->SetTime(1'000'000'000);
   loop_.Run(0);

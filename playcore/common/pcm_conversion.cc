@@ -100,9 +100,7 @@ void WithFormat(int bits, bool is_float, Use use) {
 
 }  // namespace
 
-bool IsSupportedSampleBits(int bits) {
-  return bits == 8 || bits == 16 || bits == 24 || bits == 32;
-}
+bool IsSupportedSampleBits(int bits) { return bits == 8 || bits == 16 || bits == 24 || bits == 32; }
 
 int ConvertPcmSamples(const void* source, int count, int source_bits, bool source_float,
                       void* destination, int destination_bits, bool destination_float) {

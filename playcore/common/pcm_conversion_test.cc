@@ -36,21 +36,36 @@ TEST(PcmConversion, ConvertsBetweenAllWidths) {
     Format to;
     double expected;
   } cases[] = {
-      {k8, 0, k16, -32768},           {k8, 0, kFloat, -1},
-      {k8, 128, k16, 0},              {k8, 128, k32, 0},
-      {k8, 255, k24, 0x7F0000},       {k16, -255, k8, 128},  // cut towards 0
-      {k16, -32768, k8, 0},           {k16, -2, k24, -512},
-      {k16, 16384, kFloat, 0.5},      {k24, 0x7FFFFF, k16, 32767},
-      {k24, 0x7FFFFF, k8, 255},       {k24, -0x800000, k16, -32768},
-      {k24, -0x800000, k8, 0},        {k24, -1, k32, -256},
-      {k32, -65535, k16, 0},          {k32, INT32_MIN, k8, 0},
-      {k32, INT32_MIN, kFloat, -1},   {kFloat, 1, k8, 255},
-      {kFloat, 1, k16, 32767},        {kFloat, 1, k24, 0x7FFFFF},
-      {kFloat, 1, k32, INT32_MAX},    {kFloat, -1, k16, -32768},
-      {kFloat, 2.5, k32, INT32_MAX},  {kFloat, -3, k32, INT32_MIN},
-      {kFloat, -3, k8, 0},            {kFloat, -1e-9, k16, -1},  // cut to the floor
-      {kFloat, -1e-9, k24, 0},        {kFloat, kNaN, k8, 128},
-      {kFloat, kNaN, k32, 0},         {kFloat, 0.25, kFloat, 0.25},
+      {k8, 0, k16, -32768},
+      {k8, 0, kFloat, -1},
+      {k8, 128, k16, 0},
+      {k8, 128, k32, 0},
+      {k8, 255, k24, 0x7F0000},
+      {k16, -255, k8, 128},  // cut towards 0
+      {k16, -32768, k8, 0},
+      {k16, -2, k24, -512},
+      {k16, 16384, kFloat, 0.5},
+      {k24, 0x7FFFFF, k16, 32767},
+      {k24, 0x7FFFFF, k8, 255},
+      {k24, -0x800000, k16, -32768},
+      {k24, -0x800000, k8, 0},
+      {k24, -1, k32, -256},
+      {k32, -65535, k16, 0},
+      {k32, INT32_MIN, k8, 0},
+      {k32, INT32_MIN, kFloat, -1},
+      {kFloat, 1, k8, 255},
+      {kFloat, 1, k16, 32767},
+      {kFloat, 1, k24, 0x7FFFFF},
+      {kFloat, 1, k32, INT32_MAX},
+      {kFloat, -1, k16, -32768},
+      {kFloat, 2.5, k32, INT32_MAX},
+      {kFloat, -3, k32, INT32_MIN},
+      {kFloat, -3, k8, 0},
+      {kFloat, -1e-9, k16, -1},  // cut to the floor
+      {kFloat, -1e-9, k24, 0},
+      {kFloat, kNaN, k8, 128},
+      {kFloat, kNaN, k32, 0},
+      {kFloat, 0.25, kFloat, 0.25},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.from.bits << (c.from.is_float ? "f " : " ") << c.value

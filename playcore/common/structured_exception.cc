@@ -78,10 +78,8 @@ DWORD ExceptionCode(int signal, int code) {
     case SIGFPE:
       return code == FPE_INTDIV || code == FPE_INTOVF ? EXCEPTION_INT_DIVIDE_BY_ZERO
                                                       : EXCEPTION_FLT_INVALID_OPERATION;
-    case SIGILL:
-      return EXCEPTION_ILLEGAL_INSTRUCTION;
-    default:
-      return EXCEPTION_ACCESS_VIOLATION;
+    case SIGILL: return EXCEPTION_ILLEGAL_INSTRUCTION;
+    default: return EXCEPTION_ACCESS_VIOLATION;
   }
 }
 

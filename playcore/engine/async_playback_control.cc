@@ -90,10 +90,10 @@ HRESULT AsyncPlaybackControl::OpenGraph(MediaSource* source, int64_t start, int6
     if (SUCCEEDED(result)) result = control_.Seek(start);
     if (FAILED(result)) return result;
   }
-  notifier_ = MediaEventNotifier::Create(
-      control_.graph(), runner_, [this](LONG code, intptr_t param1, intptr_t param2) {
-        return HandleMediaEvent({code, param1, param2});
-      });
+  notifier_ = MediaEventNotifier::Create(control_.graph(), runner_,
+                                         [this](LONG code, intptr_t param1, intptr_t param2) {
+                                           return HandleMediaEvent({code, param1, param2});
+                                         });
   if (!notifier_) return E_FAIL;
 
   scoped_refptr<IBufferingControl> buffering = control_.GetBufferingControl();
@@ -268,9 +268,8 @@ void AsyncPlaybackControl::SelectAudioTrack(int track) {
 
 void AsyncPlaybackControl::StartRecording(const std::wstring& path, int64_t max_duration,
                                           scoped_refptr<IUnknown> events, int format, int id) {
-  Post(FROM_HERE, [=] {
-    GetASPManager()->StartRecording(path, max_duration, events.get(), format, id);
-  });
+  Post(FROM_HERE,
+       [=] { GetASPManager()->StartRecording(path, max_duration, events.get(), format, id); });
 }
 
 void AsyncPlaybackControl::StopRecording(int id) {
@@ -335,8 +334,7 @@ bool AsyncPlaybackControl::HandleMediaEvent(const MediaEvent& event) {
       }
       return retry;
     }
-    default:
-      return true;
+    default: return true;
   }
 }
 
@@ -354,11 +352,8 @@ void AsyncPlaybackControl::RetryOpen(const MediaEvent& event) {
     listener->OnPlaybackFailure(cookie_, event.code, event.param1, event.param2);
   }
   switch (control_.RecoverAudioRenderer()) {
-    case PlaybackControl::Recovery::kHopeless:
-      return GiveUp(event);
-    case PlaybackControl::Recovery::kFailed:
-      PostRetry(event);
-      break;
+    case PlaybackControl::Recovery::kHopeless: return GiveUp(event);
+    case PlaybackControl::Recovery::kFailed: PostRetry(event); break;
     case PlaybackControl::Recovery::kWorked:
       if (paused_ || buffering_) {
         control_.PauseGraph();

@@ -166,8 +166,7 @@ class LostDeviceTest : public testing::Test {
   const std::string kGivenUp = "error " + std::to_string(EC_SNDDEV_OUT_ERROR) + " 1";
 
   const std::shared_ptr<SignallingDevice> silence_ = std::make_shared<SignallingDevice>();
-  const std::shared_ptr<sound::TestDevice> device_ =
-      std::make_shared<sound::TestDevice>(silence_);
+  const std::shared_ptr<sound::TestDevice> device_ = std::make_shared<sound::TestDevice>(silence_);
   Events events_;
   const scoped_refptr<ErrorListener> listener_ = zenmo::Make<ErrorListener>(&events_);
   AsyncPlaybackControl control_{&events_};

@@ -21,11 +21,10 @@ AudioOutputDeviceList::AudioOutputDeviceList() {
   auto add_native = [this](const std::wstring& prefix, const std::vector<std::wstring>& names,
                            AudioRender::Mode mode) {
     for (int i = 0; i < static_cast<int>(names.size()); ++i) {
-      devices_.push_back({prefix + names[i],
-                          [mode, i]() -> scoped_refptr<IBaseFilter> {
-                            return zenmo::Make<AudioRender>(mode, i);
-                          },
-                          true});
+      devices_.push_back(
+          {prefix + names[i],
+           [mode, i]() -> scoped_refptr<IBaseFilter> { return zenmo::Make<AudioRender>(mode, i); },
+           true});
     }
   };
   add_native(L"", AudioRender::GetAsioDeviceNames(), AudioRender::kAsio);

@@ -103,8 +103,7 @@ int CorePlayer::StopRecording(int id) {
 }
 
 void CorePlayer::SetBufferDuration(int milliseconds) {
-  PlayerSettings::GetInstance()->SetBufferDuration(
-      base::TimeDelta::FromMilliseconds(milliseconds));
+  PlayerSettings::GetInstance()->SetBufferDuration(base::TimeDelta::FromMilliseconds(milliseconds));
 }
 
 int64_t CorePlayer::GetBufferDuration() {

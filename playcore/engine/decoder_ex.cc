@@ -1,8 +1,7 @@
-#include "playcore/include/decoder.h"
-
 #include "common/unknown.h"
 #include "platform/base/native_library.h"
 #include "playcore/engine/media_info_extractor.h"
+#include "playcore/include/decoder.h"
 
 namespace playcore {
 namespace {

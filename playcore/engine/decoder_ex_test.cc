@@ -1,5 +1,3 @@
-#include "playcore/include/decoder.h"
-
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -10,6 +8,7 @@
 #include "platform/base/ref_counted.h"
 #include "playcore/formats/testing/mpeg_frames.h"
 #include "playcore/formats/testing/wave_files.h"
+#include "playcore/include/decoder.h"
 #include "playcore/include/play_info.h"
 #include "tests/support/media.h"
 
@@ -129,8 +128,8 @@ double ShareOfTone(const std::string& stereo, double frequency) {
 }
 
 TEST(DecoderEx, DecodesMp3) {
-  const std::string path = test::MakeMedia(
-      "s.mp3", "-f lavfi -i sine=440:r=44100 -t 3 -ac 2 -b:a 128k");
+  const std::string path =
+      test::MakeMedia("s.mp3", "-f lavfi -i sine=440:r=44100 -t 3 -ac 2 -b:a 128k");
   scoped_refptr<IDecoderEx> decoder = Open(path);
   ASSERT_TRUE(decoder);
   const std::string sound = ReadAll(decoder.get());
@@ -140,8 +139,8 @@ TEST(DecoderEx, DecodesMp3) {
 
   // Tags and other junk before the audio change no sample.
   const std::string file = test::ReadFile(path);
-  const std::string junk = std::string("QMCI\7", 5) + "1234567" + std::string(99, 0) +
-                           "<RESULT>0</RESULT>\r\n";
+  const std::string junk =
+      std::string("QMCI\7", 5) + "1234567" + std::string(99, 0) + "<RESULT>0</RESULT>\r\n";
   scoped_refptr<IDecoderEx> other = Open(test::WriteFile("junk.mp3", junk + file));
   ASSERT_TRUE(other);
   EXPECT_TRUE(ReadAll(other.get()) == sound);
@@ -239,9 +238,9 @@ TEST(DecoderEx, KeepsLeftAndRightOfSixSpeakers) {
 }
 
 TEST(DecoderEx, EndsWhileTheGraphStillHasSound) {
-  const std::string path = test::WriteFile(
-      "long.wav", Riff(Chunk("fmt ", BytesOf(PcmFormat(2, 48000, 16))) +
-                       Chunk("data", std::string(48000 * 4 * 60, 0))));
+  const std::string path =
+      test::WriteFile("long.wav", Riff(Chunk("fmt ", BytesOf(PcmFormat(2, 48000, 16))) +
+                                       Chunk("data", std::string(48000 * 4 * 60, 0))));
   scoped_refptr<IDecoderEx> decoder = Open(path);
   ASSERT_TRUE(decoder);
   EXPECT_EQ(Read(decoder.get(), 4).size(), 4u);

@@ -28,8 +28,8 @@ LONG NextFadeLevel(LONG current, LONG target, int* interval) {
     *interval = kShortestStep;
   }
   const auto* full = kFadeLevels.begin() + kFullLevel;
-  const int at = static_cast<int>(std::lower_bound(kFadeLevels.begin(), full, current) -
-                                  kFadeLevels.begin());
+  const int at =
+      static_cast<int>(std::lower_bound(kFadeLevels.begin(), full, current) - kFadeLevels.begin());
   if (target > current) {
     return at + count >= kFullLevel ? target : std::min(kFadeLevels[at + count], target);
   }

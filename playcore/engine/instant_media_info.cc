@@ -101,9 +101,8 @@ ZENMO_EXPORT bool GetInstantMediaInfo(ISourceStream* stream, int64_t* duration, 
   using namespace playcore;
   if (!stream) return false;
   GUID subtype{};
-  const MediaInfoTargets targets = {duration,    bit_rate,  &subtype,
-                                    track_count, data_offset, data_size,
-                                    sample_rate, channels,  bits_per_sample};
+  const MediaInfoTargets targets = {duration,  bit_rate,    &subtype, track_count,    data_offset,
+                                    data_size, sample_rate, channels, bits_per_sample};
   try {
     const auto is_known = [&](bool strict) {
       return ProbeMediaInfo(stream, strict, kContainers, targets) ||

@@ -40,8 +40,8 @@ struct Info {
 };
 
 TEST(GetInstantMediaInfo, KnowsMp3) {
-  const std::string file = test::ReadFile(
-      test::MakeMedia("s.mp3", "-f lavfi -i sine=440:r=44100 -t 3 -ac 2 -b:a 128k"));
+  const std::string file =
+      test::ReadFile(test::MakeMedia("s.mp3", "-f lavfi -i sine=440:r=44100 -t 3 -ac 2 -b:a 128k"));
   const Info info(file);
   ASSERT_TRUE(info.known);
   EXPECT_EQ(info.duration, 30'302'040);
@@ -71,8 +71,8 @@ TEST(GetInstantMediaInfo, KnowsWave) {
 }
 
 TEST(GetInstantMediaInfo, KnowsM4a) {
-  const Info info(test::ReadFile(
-      test::MakeMedia("s.m4a", "-f lavfi -i sine=440:r=44100 -t 6 -ac 2 -c:a aac")));
+  const Info info(
+      test::ReadFile(test::MakeMedia("s.m4a", "-f lavfi -i sine=440:r=44100 -t 6 -ac 2 -c:a aac")));
   ASSERT_TRUE(info.known);
   EXPECT_EQ(info.duration, 60'000'000);
   EXPECT_EQ(info.codec, L"aac");
@@ -127,7 +127,7 @@ TEST(ProbeMediaInfo, TellsTheBitRateOfTheFirstOfSeveralTracks) {
     int bit_rate;
     int bits;
   } cases[] = {
-      {Make<0, true>, -1, -1}, {Make<1, true>, 1000, 16},  {Make<1, false>, 1000, -1},
+      {Make<0, true>, -1, -1},  {Make<1, true>, 1000, 16},  {Make<1, false>, 1000, -1},
       {Make<2, true>, 800, 16}, {Make<2, false>, 1000, -1},
   };
   auto stream = zenmo::Make<MemoryStream>("", 0);

@@ -17,8 +17,9 @@ class MediaEventNotifier {
   using Handler = std::function<bool(LONG code, intptr_t param1, intptr_t param2)>;
 
   // Null when the graph has no events.
-  static std::unique_ptr<MediaEventNotifier> Create(
-      IFilterGraph* graph, scoped_refptr<base::SequencedTaskRunner> runner, Handler handler);
+  static std::unique_ptr<MediaEventNotifier> Create(IFilterGraph* graph,
+                                                    scoped_refptr<base::SequencedTaskRunner> runner,
+                                                    Handler handler);
   ~MediaEventNotifier();
 
  private:

@@ -156,8 +156,7 @@ size_t FilterCount(IFilterGraph* graph) {
 
 class PlaybackGraphBuilderTest : public testing::Test {
  protected:
-  HRESULT Build(FilterCandidates splitters, FilterCandidates decoders,
-                FilterCandidates renderers) {
+  HRESULT Build(FilterCandidates splitters, FilterCandidates decoders, FilterCandidates renderers) {
     builder_.emplace(FilterCandidateLists{[splitters] { return splitters; },
                                           [decoders] { return decoders; },
                                           [renderers] { return renderers; }});
@@ -182,30 +181,42 @@ TEST_F(PlaybackGraphBuilderTest, ConnectsWhatEachTrackNeeds) {
     FilterCandidates renderers;
     std::vector<std::wstring> chain;
   } cases[] = {
-      {"PCM", {Candidate(Splitter({{kPcm}}))}, {Candidate(Renderer({kPcm}))},
+      {"PCM",
+       {Candidate(Splitter({{kPcm}}))},
+       {Candidate(Renderer({kPcm}))},
        {kSourceFilter, kMediaSplitter, kASPFilter, kAudioRenderer}},
-      {"compressed sound", {Candidate(Splitter({{kCompressed}}))}, {Candidate(Renderer({kPcm}))},
+      {"compressed sound",
+       {Candidate(Splitter({{kCompressed}}))},
+       {Candidate(Renderer({kPcm}))},
        {kSourceFilter, kMediaSplitter, kDecoder, kASPFilter, kAudioRenderer}},
       {"a splitter that refuses strict detection",
        {kCannotBeMade, Candidate({{}, {}}), Candidate({{}, {{kPcm}}, true})},
        {Candidate(Renderer({kPcm}))},
        {kSourceFilter, kMediaSplitter, kASPFilter, kAudioRenderer}},
-      {"only the last renderer takes it", {Candidate(Splitter({{kPcm}}))},
+      {"only the last renderer takes it",
+       {Candidate(Splitter({{kPcm}}))},
        {kCannotBeMade, Candidate(refuses), Candidate(Renderer({kPcm}))},
        {kSourceFilter, kMediaSplitter, kASPFilter, kAudioRenderer}},
-      {"a picture before the sound", {Candidate(Splitter({{kVideo}, {kPcm}}))},
+      {"a picture before the sound",
+       {Candidate(Splitter({{kVideo}, {kPcm}}))},
        {Candidate(Renderer({kPcm}))},
        {kSourceFilter, kMediaSplitter, kChannelSelector, kASPFilter, kAudioRenderer}},
-      {"a picture with mono sound", {Candidate(Splitter({{Audio(MEDIASUBTYPE_PCM, 1)}, {kVideo}}))},
+      {"a picture with mono sound",
+       {Candidate(Splitter({{Audio(MEDIASUBTYPE_PCM, 1)}, {kVideo}}))},
        {Candidate(Renderer({kPcm}))},
        {kSourceFilter, kMediaSplitter, kASPFilter, kAudioRenderer}},
-      {"two sound tracks", {Candidate(Splitter({{kCompressed}, {kPcm}}))},
+      {"two sound tracks",
+       {Candidate(Splitter({{kCompressed}, {kPcm}}))},
        {Candidate(Renderer({kPcm}))},
        {kSourceFilter, kMediaSplitter, kDecoder, kStreamSelector, kASPFilter, kAudioRenderer}},
-      {"one-bit sound for a renderer that takes it", {Candidate(Splitter({{kDsd, kPcm}}))},
-       {Candidate(Renderer({kDsd, kPcm}))}, {kSourceFilter, kMediaSplitter, kAudioRenderer}},
-      {"one-bit sound for one that doesn't", {Candidate(Splitter({{kDsd, kPcm}}))},
-       {Candidate(Renderer({kPcm}))}, {kSourceFilter, kMediaSplitter, kASPFilter, kAudioRenderer}},
+      {"one-bit sound for a renderer that takes it",
+       {Candidate(Splitter({{kDsd, kPcm}}))},
+       {Candidate(Renderer({kDsd, kPcm}))},
+       {kSourceFilter, kMediaSplitter, kAudioRenderer}},
+      {"one-bit sound for one that doesn't",
+       {Candidate(Splitter({{kDsd, kPcm}}))},
+       {Candidate(Renderer({kPcm}))},
+       {kSourceFilter, kMediaSplitter, kASPFilter, kAudioRenderer}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -229,7 +240,10 @@ TEST_F(PlaybackGraphBuilderTest, SaysWhyItFailed) {
       {"no splitter", {{kPcm}, {{kPcm}}}, {plays}, VFW_E_UNKNOWN_FILE_TYPE, {}},
       {"no decoder", Splitter({{kCompressed}}), {plays}, VFW_E_UNKNOWN_FILE_TYPE, {}},
       {"no decoder for one of two tracks", Splitter({{kPcm}, {kCompressed}}), {plays}, E_FAIL, {}},
-      {"three sound tracks", Splitter({{kPcm}, {kPcm}, {kPcm}}), {plays}, VFW_E_UNSUPPORTED_AUDIO,
+      {"three sound tracks",
+       Splitter({{kPcm}, {kPcm}, {kPcm}}),
+       {plays},
+       VFW_E_UNSUPPORTED_AUDIO,
        {}},
       {"nothing to hear", Splitter({{kVideo}}), {plays}, E_FAIL, {}},
       {"no renderer can be made", Splitter({{kPcm}}), {kCannotBeMade}, E_FAIL, {kNoAudioDevice}},

@@ -27,8 +27,7 @@ class Speaker : public sound::PcmDevice {
   static std::string path() { return test::PathForMedia("speaker.wav"); }
 
   std::wstring name() const override { return kSpeaker; }
-  std::unique_ptr<sound::PcmOutput> Open(const sound::PcmFormat& format,
-                                         HRESULT* result) override {
+  std::unique_ptr<sound::PcmOutput> Open(const sound::PcmFormat& format, HRESULT* result) override {
     if (!file_) file_.emplace(base::FilePath(base::UTF8ToWide(path())));
     return file_->Open(format, result);
   }
@@ -163,8 +162,7 @@ TEST_F(PlayerConfigTest, LeavesALostDeviceBehind) {
   listener->failed.Wait();
   const Ear speaker(Speaker::path());
   EXPECT_TRUE(config_->SelectOutputDevice(kSpeaker));
-  EXPECT_TRUE(std::ranges::is_sorted(speaker.ListenFor(0.5), {}, &Heard::left))
-      << "it began anew";
+  EXPECT_TRUE(std::ranges::is_sorted(speaker.ListenFor(0.5), {}, &Heard::left)) << "it began anew";
   EXPECT_TRUE(config_->SelectOutputDevice(kDefaultDevice));
   sound::SetDefaultPcmDevice(nullptr);
 }

@@ -101,8 +101,7 @@ std::vector<MediaType> LacedVorbisTypes(const MediaType& base, Bytes data) {
   const auto* wave = base.Format<WAVEFORMATEX>();
   std::vector<MediaType> types;
   if (auto headers = ReadLacedHeaders(data)) types.push_back(VorbisHeadersType(base, *headers, 0));
-  types.push_back(
-      PlainVorbisType(base, {wave->nChannels, 0, wave->nSamplesPerSec, -1, -1, -1, 0}));
+  types.push_back(PlainVorbisType(base, {wave->nChannels, 0, wave->nSamplesPerSec, -1, -1, -1, 0}));
   return types;
 }
 

@@ -21,12 +21,8 @@ bool MatroskaContainer::Open() {
   if (!FindSegment()) return false;
   for (int64_t position = segment_; const auto element = ReadElement(position);) {
     switch (element->id) {
-      case kTracks:
-        tracks_ = Load(*element);
-        break;
-      case kCues:
-        cue_points_ = Load(*element);
-        break;
+      case kTracks: tracks_ = Load(*element); break;
+      case kCues: cue_points_ = Load(*element); break;
       case kInfo:
         if (!ReadInfo({kInfo, Load(*element)})) return false;
         break;

@@ -26,12 +26,9 @@ int64_t Within(int64_t time) {
 int64_t NewPosition(DWORD positioning, int64_t position, int64_t relative_to,
                     int64_t incremental_to) {
   switch (positioning) {
-    case AM_SEEKING_AbsolutePositioning:
-      return Within(position);
-    case AM_SEEKING_RelativePositioning:
-      return Within(relative_to) + Within(position);
-    default:
-      return Within(incremental_to) + Within(position);
+    case AM_SEEKING_AbsolutePositioning: return Within(position);
+    case AM_SEEKING_RelativePositioning: return Within(relative_to) + Within(position);
+    default: return Within(incremental_to) + Within(position);
   }
 }
 

@@ -39,9 +39,7 @@ zenmo::Unknown* MP3DecoderFilter::CreateInstance(IUnknown* outer, HRESULT* resul
   return new MP3DecoderFilter(outer, result);
 }
 
-void MP3DecoderFilter::Deleter::operator()(mpg123_handle* decoder) const {
-  mpg123_delete(decoder);
-}
+void MP3DecoderFilter::Deleter::operator()(mpg123_handle* decoder) const { mpg123_delete(decoder); }
 
 HRESULT MP3DecoderFilter::CheckInputType(const MediaType* type) {
   const auto* wave = type->Format<WAVEFORMATEX>();

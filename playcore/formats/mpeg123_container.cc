@@ -248,9 +248,9 @@ bool MPEG123Container::FindFrameBehindJunk(int64_t from, MpegAudioHeader* header
 }
 
 bool MPEG123Container::Seek(int64_t target, int64_t* actual) {
-  auto frame = std::lower_bound(
-      frames_.begin(), frames_.end(), target,
-      [](const Frame& frame, int64_t time) { return frame.start < time; });
+  auto frame =
+      std::lower_bound(frames_.begin(), frames_.end(), target,
+                       [](const Frame& frame, int64_t time) { return frame.start < time; });
   int64_t position;
   if (frame == frames_.end()) {
     position = GuessPosition(target);

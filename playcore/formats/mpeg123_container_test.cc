@@ -212,8 +212,8 @@ class ArrivingStream : public zenmo::ImplementsOn<MemoryStream, ISourceStreamBuf
 
 TEST(MPEG123Container, IndexesAStreamWhileItArrives) {
   // Twice the rate in the second half, and a tag at the end.
-  const std::string bytes = SilentFrames(kLayer3, 1000) +
-                            SilentFrames("\xFF\xFB\xD0\x04", 1000) + "TAG" + std::string(125, ' ');
+  const std::string bytes = SilentFrames(kLayer3, 1000) + SilentFrames("\xFF\xFB\xD0\x04", 1000) +
+                            "TAG" + std::string(125, ' ');
   auto stream = zenmo::Make<ArrivingStream>(bytes.data(), bytes.size());
   MPEG123Container container(stream.get());
   ASSERT_TRUE(container.Open());

@@ -128,8 +128,7 @@ bool QuickTimeContainer::DescribeSound(const AVCodecParameters& codec, const Mp4
       format_name_ = "ALAC";
       OfferAs(0x6163, extra.last(24), track);
       return true;
-    default:
-      return false;
+    default: return false;
   }
 }
 

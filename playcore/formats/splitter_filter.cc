@@ -175,10 +175,8 @@ void BaseSplitter::SetPositionImpl(int64_t position) {
   if (reader()) reader()->EndFlush();
   // Nobody reads now: until the first packet comes this is where we are.
   if (position != kStay) current_position_ = position;
-  Post("BaseSplitter::SetPositionImpl",
-       [this, position = current_position_.load(), flag = StartNewRun()] {
-         SeekPrivate(position, flag);
-       });
+  Post("BaseSplitter::SetPositionImpl", [this, position = current_position_.load(),
+                                         flag = StartNewRun()] { SeekPrivate(position, flag); });
 }
 
 BaseSplitter::Flag BaseSplitter::StartNewRun() {
@@ -306,8 +304,8 @@ void BaseSplitter::DemuxLoop(const Flag& flag) {
     ReportException(fault);
   }
   if (!goes_on) return;
-  demux_thread_.message_loop()->PostDelayedTask("BaseSplitter::DemuxLoop",
-                                                [this, flag] { DemuxLoop(flag); }, pause);
+  demux_thread_.message_loop()->PostDelayedTask(
+      "BaseSplitter::DemuxLoop", [this, flag] { DemuxLoop(flag); }, pause);
 }
 
 bool BaseSplitter::IsOutputFull() {

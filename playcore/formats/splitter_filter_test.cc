@@ -35,8 +35,8 @@ class FakeContainer : public MediaContainer {
     if (time_ >= length_) return true;
     for (int32_t stream : streams_) {
       if (stream == streams_[0] && time_ >= first_length) continue;
-      packets.push_back(new MediaPacket(stream, nullptr, packet_size, time_, time_ + kPacket, true,
-                                        false, true));
+      packets.push_back(
+          new MediaPacket(stream, nullptr, packet_size, time_, time_ + kPacket, true, false, true));
     }
     time_ += kPacket;
     ++reads;

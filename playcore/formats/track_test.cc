@@ -34,17 +34,32 @@ TEST(AudioTrack, OffersTheTypesOfItsCodec) {
       {"letters of another case", "a_vorbis", "", {{SubtypeOfTag(0x55), 18}}, 0},
       {"bytes without their count", "Real", "0123456789", {{SubtypeOfTag(0x55), 28}}, 0},
       {"FLAC", "A_FLAC", std::string(34, 'f'), {{SubtypeOfTag(0xF1AC), 52}, {kFlacFramed, 52}}, 34},
-      {"laced headers of 30, 15 and 40 bytes", "A_VORBIS", "\x02\x1E\x0F" + headers,
-       {{MEDIASUBTYPE_VorbisHeaders, 113}, {MEDIASUBTYPE_Vorbis, 24}}, -1},
-      {"four laced headers", "A_VORBIS", "\x03\x01\x01\x01" + headers, {{MEDIASUBTYPE_Vorbis, 24}},
+      {"laced headers of 30, 15 and 40 bytes",
+       "A_VORBIS",
+       "\x02\x1E\x0F" + headers,
+       {{MEDIASUBTYPE_VorbisHeaders, 113}, {MEDIASUBTYPE_Vorbis, 24}},
        -1},
-      {"sizes beyond the data", "A_VORBIS", "\x02\x1E\xFF\x01" + headers,
-       {{MEDIASUBTYPE_Vorbis, 24}}, -1},
+      {"four laced headers",
+       "A_VORBIS",
+       "\x03\x01\x01\x01" + headers,
+       {{MEDIASUBTYPE_Vorbis, 24}},
+       -1},
+      {"sizes beyond the data",
+       "A_VORBIS",
+       "\x02\x1E\xFF\x01" + headers,
+       {{MEDIASUBTYPE_Vorbis, 24}},
+       -1},
       {"lacing without end", "A_VORBIS", "\x02\xFF\xFF", {{MEDIASUBTYPE_Vorbis, 24}}, -1},
-      {"counted headers", "A_VORBIS/OGG", std::string("\x01\0a\x02\0bb\x00\0", 9),
-       {{MEDIASUBTYPE_VorbisHeaders, 31}, {MEDIASUBTYPE_Vorbis, 24}}, -1},
-      {"a counted header that is cut off", "A_VORBIS/OGG", std::string("\x01\0a\x02\0b", 6),
-       {{MEDIASUBTYPE_Vorbis, 24}}, -1},
+      {"counted headers",
+       "A_VORBIS/OGG",
+       std::string("\x01\0a\x02\0bb\x00\0", 9),
+       {{MEDIASUBTYPE_VorbisHeaders, 31}, {MEDIASUBTYPE_Vorbis, 24}},
+       -1},
+      {"a counted header that is cut off",
+       "A_VORBIS/OGG",
+       std::string("\x01\0a\x02\0b", 6),
+       {{MEDIASUBTYPE_Vorbis, 24}},
+       -1},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -62,7 +77,9 @@ TEST(AudioTrack, OffersTheTypesOfItsCodec) {
 }
 
 TEST(AudioTrack, PutsTheVorbisHeadersIntoTheFormat) {
-  const std::vector<MediaType> laced = TypesOf("A_VORBIS", "\x02\x01\x02" "abbccc");
+  const std::vector<MediaType> laced = TypesOf("A_VORBIS",
+                                               "\x02\x01\x02"
+                                               "abbccc");
   const auto* headers = laced.at(0).Format<VorbisHeadersFormat>();
   EXPECT_EQ(headers->channels, 2u);
   EXPECT_EQ(headers->sample_rate, 44100u);

@@ -124,8 +124,7 @@ bool WaveContainer::SetPacket(const WAVEFORMATEX& wave, const std::vector<uint8_
       packet_bytes_ = (bytes + frame_bytes_ - 1) / frame_bytes_ * frame_bytes_;
       break;
     }
-    default:
-      return false;
+    default: return false;
   }
   return samples_per_packet_ > 0 && packet_bytes_ <= kLargestPacket;
 }
@@ -164,14 +163,14 @@ bool WaveContainer::ReadPacket(PacketList& packets) {
   if (position < 0 || size <= 0) return true;
 
   auto packet_of = [&](const void* data, int64_t length) {
-    return scoped_refptr<MediaPacket>(
-        new MediaPacket(1, data, static_cast<int32_t>(length), TimeAt(position),
-                        TimeAt(position + length), true, false, true));
+    return scoped_refptr<MediaPacket>(new MediaPacket(1, data, static_cast<int32_t>(length),
+                                                      TimeAt(position), TimeAt(position + length),
+                                                      true, false, true));
   };
   scoped_refptr<MediaPacket> packet = packet_of(nullptr, size);
   uint32_t count;
-  const ReadResult result = ReadExact(stream.get(), packet->data.TakeWritable(),
-                                      static_cast<uint32_t>(size), &count);
+  const ReadResult result =
+      ReadExact(stream.get(), packet->data.TakeWritable(), static_cast<uint32_t>(size), &count);
   if (result != ReadResult::kComplete) {
     // A stream that goes on after all goes on with a whole frame.
     const int64_t whole = WholeFrames(count);
@@ -186,8 +185,8 @@ int64_t WaveContainer::WholeFrames(int64_t size) const { return size - size % fr
 
 bool WaveContainer::Seek(int64_t target, int64_t* actual) {
   const int64_t seconds = std::max<int64_t>(target, 0) / kUnitsPerSecond;
-  const int64_t packet = std::min(Scale(seconds, sample_rate_, samples_per_packet_),
-                                  data_size_ / packet_bytes_);
+  const int64_t packet =
+      std::min(Scale(seconds, sample_rate_, samples_per_packet_), data_size_ / packet_bytes_);
   if (actual) *actual = target;
   return SUCCEEDED(stream->Seek(data_start_ + packet * packet_bytes_));
 }

@@ -184,8 +184,7 @@ TEST(WaveContainer, SeeksToTheWholeSecondBefore) {
     int64_t target;
     int64_t start;  // of the next packet, -1 for none
   } cases[] = {
-      {0, 0}, {-20'000'000, 0}, {19'999'999, 10'000'000}, {30'000'000, 30'000'000},
-      {INT64_MAX, -1},
+      {0, 0}, {-20'000'000, 0}, {19'999'999, 10'000'000}, {30'000'000, 30'000'000}, {INT64_MAX, -1},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.target);

@@ -6,8 +6,8 @@
 struct ICDTrackInfoSink : IUnknown {
   // Tracks come in their order. The texts are valid during the call; the
   // duration is in units of 100 ns.
-  virtual void OnTrack(int32_t index, int64_t duration, const wchar_t* title,
-                       const wchar_t* album, const wchar_t* artist) = 0;
+  virtual void OnTrack(int32_t index, int64_t duration, const wchar_t* title, const wchar_t* album,
+                       const wchar_t* artist) = 0;
 
  protected:
   ~ICDTrackInfoSink() = default;

@@ -9,8 +9,7 @@ struct IMediaErrorEventSink : IUnknown {
   virtual void OnOpenFailure(intptr_t cookie, HRESULT result) = 0;
   // The sound device or another part of a playback has failed. `code` and the
   // parameters are those of the graph's event.
-  virtual void OnPlaybackFailure(intptr_t cookie, LONG code, intptr_t param1,
-                                 intptr_t param2) = 0;
+  virtual void OnPlaybackFailure(intptr_t cookie, LONG code, intptr_t param1, intptr_t param2) = 0;
   // Once for an open: after the first attempt to go on, and when that has taken
   // 5 seconds.
   virtual void OnRecoveryStarted(intptr_t cookie) = 0;

@@ -71,8 +71,8 @@ HRESULT MediaSourceOutputPin::RequestAllocator(IMemAllocator* preferred,
   HRESULT result = allocator->SetProperties(requested, &actual);
   if (FAILED(result)) {
     result = S_OK;
-    allocator = zenmo::Make<base_classes_port::MemAllocator>("Base memory allocator", nullptr,
-                                                             &result);
+    allocator =
+        zenmo::Make<base_classes_port::MemAllocator>("Base memory allocator", nullptr, &result);
     if (SUCCEEDED(result)) result = allocator->SetProperties(requested, &actual);
   }
   if (SUCCEEDED(result)) *out = allocator.Detach();

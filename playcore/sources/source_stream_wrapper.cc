@@ -32,9 +32,7 @@ HRESULT SourceStreamWrapper::GetPosition(int64_t* position) {
   return cut_off_ ? E_ABORT : stream_->GetPosition(position);
 }
 
-HRESULT SourceStreamWrapper::IsEOF(bool* eof) {
-  return cut_off_ ? E_ABORT : stream_->IsEOF(eof);
-}
+HRESULT SourceStreamWrapper::IsEOF(bool* eof) { return cut_off_ ? E_ABORT : stream_->IsEOF(eof); }
 
 HRESULT SourceStreamWrapper::Read(void* buffer, uint32_t length, uint32_t* read) {
   std::lock_guard hold(reading_);

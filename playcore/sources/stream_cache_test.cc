@@ -72,12 +72,12 @@ TEST(StreamCache, ReadsThroughOneWindow) {
   Follow(stream.get(), {
                            {-1, kWindow - 1, S_OK, kWindow - 1, 1},
                            {-1, 1, S_OK, 1, 1},
-                           {0, 10, S_OK, 10, 1},                // back into the window
-                           {-1, kWindow, S_OK, kWindow, 2},     // its rest, then a new one
-                           {-1, 100'000, S_OK, 100'000, 3},     // past it, past the buffer
-                           {199'990, 20, E_FAIL, 10, 4},        // meets the end
+                           {0, 10, S_OK, 10, 1},             // back into the window
+                           {-1, kWindow, S_OK, kWindow, 2},  // its rest, then a new one
+                           {-1, 100'000, S_OK, 100'000, 3},  // past it, past the buffer
+                           {199'990, 20, E_FAIL, 10, 4},     // meets the end
                            {-1, 1, E_FAIL, 0, 5},
-                           {300'000, 1, E_FAIL, 0, 6},          // behind the end
+                           {300'000, 1, E_FAIL, 0, 6},  // behind the end
                        });
   EXPECT_EQ(stream->Seek(500'000), E_FAIL);
   Follow(stream.get(), {{0, kWindow, S_OK, kWindow, 7}});

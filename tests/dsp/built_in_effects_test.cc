@@ -60,8 +60,8 @@ TEST(BuiltInEffects, ChangeLevelsAsSelected) {
 
 TEST(BuiltInEffects, NeedTheFileOfTheImpulseResponse) {
   DSPPlugin* plugin = nullptr;
-  EXPECT_FALSE(DSPPlugin::CreateAudioEffect(DSPPlugin::kImpulseResponse, L"/no/such/file.wav",
-                                            &plugin));
+  EXPECT_FALSE(
+      DSPPlugin::CreateAudioEffect(DSPPlugin::kImpulseResponse, L"/no/such/file.wav", &plugin));
   EXPECT_EQ(plugin, nullptr);
 }
 

@@ -17,7 +17,8 @@ class PluginChain : public testing::Test {
   }
   // Appends its name to the order in which plug-ins ran.
   scoped_refptr<OwnPlugin> AddNamed(char name, int group) {
-    return Add(kDspInteger, [=, this](void*, int frames) { return order_ += name, frames; }, group);
+    return Add(
+        kDspInteger, [=, this](void*, int frames) { return order_ += name, frames; }, group);
   }
   std::string Order() {
     order_.clear();
@@ -73,9 +74,9 @@ TEST_F(PluginChain, AnswersWithFloatsWhenAsked) {
         DSPManager manager;
         float expected = 8000 / 32768.0f;
         for (const char* plugin = plugins; *plugin; ++plugin) {
-          manager.AddPlugin(*plugin == 'f' ? new OwnPlugin(kDspFloat, halve)
-                                           : new OwnPlugin(kDspInteger, negate),
-                            0);
+          manager.AddPlugin(
+              *plugin == 'f' ? new OwnPlugin(kDspFloat, halve) : new OwnPlugin(kDspInteger, negate),
+              0);
           expected *= *plugin == 'f' ? 0.5f : -1;
         }
         std::vector<float> buffer(200), other(200);
@@ -144,15 +145,13 @@ TEST_F(PluginChain, KeepsPlayingWhenAPluginFails) {
 
 TEST_F(PluginChain, PassesStreamsThatNoPluginTakes) {
   Add(kDspInteger, [](void*, int) -> int { return ADD_FAILURE(), 0; });
-  const struct {
-    int channels, bits;
-  } cases[] = {{2, 4}, {0, 16}, {2, 0}, {2, 64}};
+  const struct { int channels, bits; } cases[] = {{2, 4}, {0, 16}, {2, 0}, {2, 64}};
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.channels << " channels, " << c.bits << " bits");
     std::vector<int16_t> samples = Ramp(50), output(50);
     int size = 0;
-    EXPECT_TRUE(chain_->Process(samples.data(), 100, output.data(), &size, 44100, c.channels,
-                                c.bits, 0));
+    EXPECT_TRUE(
+        chain_->Process(samples.data(), 100, output.data(), &size, 44100, c.channels, c.bits, 0));
     EXPECT_EQ(size, 100);
     EXPECT_EQ(output, Ramp(50));
   }

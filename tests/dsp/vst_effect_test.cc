@@ -20,8 +20,8 @@ class VSTEffect : public testing::Test {
 
   // Loaded and switched on, behind the player.
   void Create() {
-    ASSERT_TRUE(DSPPlugin::CreatePlugin(EffectPath(L"gain_effect.so").c_str(), true,
-                                        plugin_.Receive()));
+    ASSERT_TRUE(
+        DSPPlugin::CreatePlugin(EffectPath(L"gain_effect.so").c_str(), true, plugin_.Receive()));
     manager_.AddPlugin(plugin_.get(), 0);
     plugin_->Enable(true);
   }

@@ -92,8 +92,8 @@ TEST(Command, PostsUnderASerialOfItsOwn) {
   PlainServer server;
   NetworkHost host("post", {});
   host.Start();
-  EXPECT_TRUE(host.network->Post(0x70000002, zenmo::StringToSockAddr("127.0.0.1"), server.port(),
-                                 0, kPayload.data(), kPayload.size(), 0, nullptr, false));
+  EXPECT_TRUE(host.network->Post(0x70000002, zenmo::StringToSockAddr("127.0.0.1"), server.port(), 0,
+                                 kPayload.data(), kPayload.size(), 0, nullptr, false));
   EXPECT_EQ(Hex(server.Receive()), "64EFA0E9020203060506070908100B0D0F0D");
 }
 

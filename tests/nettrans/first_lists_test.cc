@@ -9,8 +9,8 @@ namespace nettrans_testing {
 namespace {
 
 TEST(FirstLists, TellThatTheNetworkIsReadyAndHowOftenCommandsAreTried) {
-  NetworkHost host("ready", OneService(8, {{{"10.0.0.1", "", 7000, 0, 0}},
-                                           {{"10.0.0.2", "", 7000, 0, 0}}}));
+  NetworkHost host("ready",
+                   OneService(8, {{{"10.0.0.1", "", 7000, 0, 0}}, {{"10.0.0.2", "", 7000, 0, 0}}}));
   std::vector<int32_t> statuses;
   host.network->SetStatusChangedCallback(
       [](void* context, int32_t status) {

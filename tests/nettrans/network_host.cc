@@ -8,8 +8,7 @@
 namespace nettrans_testing {
 
 const base::ScopedNativeLibrary& Library() {
-  static const base::ScopedNativeLibrary library(
-      base::OwnModuleFolder().Append(L"nettrans.dll"));
+  static const base::ScopedNativeLibrary library(base::OwnModuleFolder().Append(L"nettrans.dll"));
   return library;
 }
 

@@ -99,8 +99,7 @@ TEST(NetworkObject, LogsItsStartsWhereSomebodyPutALog) {
   }
   std::string text;
   ASSERT_TRUE(base::ReadFileToString(log, &text));
-  EXPECT_THAT(text, testing::MatchesRegex(
-                        "older\r\nstart:.time:[0-9]+\r\nstop:.time:[0-9]+\r\n"));
+  EXPECT_THAT(text, testing::MatchesRegex("older\r\nstart:.time:[0-9]+\r\nstop:.time:[0-9]+\r\n"));
 }
 
 TEST(NetworkObject, TellsWhetherAProxyWorks) {
@@ -174,8 +173,8 @@ TEST(NetworkObject, PassesLibcurlOn) {
   set(handle, CURLOPT_WRITEDATA, reinterpret_cast<intptr_t>(&got));
   Find<decltype(CurlEasySetOpt)>("CurlEasySetOptWithString")(
       handle, CURLOPT_URL, reinterpret_cast<intptr_t>(file.c_str()));
-  Find<decltype(CurlEasySetOpt)>("CurlEasySetWriteCallback")(
-      handle, CURLOPT_WRITEFUNCTION, reinterpret_cast<intptr_t>(write));
+  Find<decltype(CurlEasySetOpt)>("CurlEasySetWriteCallback")(handle, CURLOPT_WRITEFUNCTION,
+                                                             reinterpret_cast<intptr_t>(write));
   EXPECT_EQ(Find<decltype(CurlEasyPerform)>("CurlEasyPerform")(handle), CURLE_OK);
   EXPECT_EQ(got, "twelve bytes");
   long status[2] = {-1, -1};

@@ -23,8 +23,8 @@ constexpr int kRate = 44100;
 constexpr int64_t kSecond = 10'000'000;
 
 std::string WriteWave(const std::string& name, const std::vector<int16_t>& stereo) {
-  const std::string raw = WriteFile(
-      name + ".raw", {reinterpret_cast<const char*>(stereo.data()), stereo.size() * 2});
+  const std::string raw =
+      WriteFile(name + ".raw", {reinterpret_cast<const char*>(stereo.data()), stereo.size() * 2});
   return MakeMedia(name, "-f s16le -ar 44100 -ac 2 -i " + raw + " -c:a copy");
 }
 
@@ -78,8 +78,7 @@ TEST(DSPConfig, VolumesAbove100Amplify) {
 
 struct Silencer : zenmo::Implements<IExternalDSPSet> {
   bool Flush() override { return true; }
-  bool Process(void*, int input_size, void* output, int* output_size, int, int, int,
-               int) override {
+  bool Process(void*, int input_size, void* output, int* output_size, int, int, int, int) override {
     std::fill_n(static_cast<char*>(output), input_size, 0);
     *output_size = input_size;
     return true;

@@ -118,8 +118,7 @@ TEST_F(SmoothPlaybackTest, ChangesTheTrackAtTheSamePlace) {
 }
 
 TEST_F(SmoothPlaybackTest, RefusesThreeTracks) {
-  Open(MakeMedia("three.mka", Ramp("") + Ramp("-") + Ramp("-") +
-                                  "-map 0 -map 1 -map 2 -c:a flac"));
+  Open(MakeMedia("three.mka", Ramp("") + Ramp("-") + Ramp("-") + "-map 0 -map 1 -map 2 -c:a flac"));
   EXPECT_TRUE(sink_.WaitFor("error 0"));
   EXPECT_EQ(sink_.last_error(), 0x8004025C);
 }

@@ -17,9 +17,7 @@ namespace {
 constexpr int kRate = 44100;
 
 TEST(DSoundOutput, CountsItsSpace) {
-  const struct {
-    int rate, size;
-  } cases[] = {{44100, 177152}, {48000, 192512}};
+  const struct { int rate, size; } cases[] = {{44100, 177152}, {48000, 192512}};
   const std::vector<char> block(10000);
   for (const auto& c : cases) {
     DSoundOutput output;

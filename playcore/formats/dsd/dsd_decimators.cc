@@ -38,7 +38,7 @@ void AddUp(const ByteSums* table, const uint8_t* window, std::span<double> out) 
 }  // namespace
 
 std::span<const BitDecimator::ByteSums> BitDecimator::Table(int bits_per_output) {
-  constexpr auto make = []<size_t kHalf>(const int32_t (&half_of_taps)[kHalf]) {
+  constexpr auto make = []<size_t kHalf>(const int32_t(&half_of_taps)[kHalf]) {
     constexpr size_t taps = 2 * kHalf;
     std::array<ByteSums, taps / 8> table{};
     for (size_t tap = 0; tap < taps; ++tap) {
@@ -63,9 +63,7 @@ BitDecimator::BitDecimator(int bits_per_output)
       bytes_per_output_(bits_per_output / 8),
       bytes_(table_.size() - bytes_per_output_, kDsdSilence) {}
 
-double BitDecimator::delay() const {
-  return (8.0 * table_.size() - 1) / (16 * bytes_per_output_);
-}
+double BitDecimator::delay() const { return (8.0 * table_.size() - 1) / (16 * bytes_per_output_); }
 
 void BitDecimator::Process(const uint8_t* dsd, size_t stride, std::span<double> out) {
   const size_t past = table_.size() - bytes_per_output_;

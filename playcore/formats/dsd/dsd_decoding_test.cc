@@ -47,8 +47,8 @@ TEST(DsdDecoding, GivesFloatPcmAtTheLevelOfFfmpeg) {
   EXPECT_EQ(ours.info.duration, 100'000'000);
   ASSERT_EQ(ours.pcm.size() / 2, 440'997);
 
-  const std::string theirs = test::ReadFile(
-      test::MakeMedia("tone.f32", "-i " + path + " -ar 44100 -f f32le"));
+  const std::string theirs =
+      test::ReadFile(test::MakeMedia("tone.f32", "-i " + path + " -ar 44100 -f f32le"));
   const auto* reference = reinterpret_cast<const float*>(theirs.data());
   const size_t start = 2 * 44100, count = 2 * 8 * 44100;
   EXPECT_NEAR(Level(&ours.pcm[start], count), Level(reference + start, count), 0.1);

@@ -38,11 +38,11 @@ TEST(DsdTag, ReadsTheTextsOfAllVersions) {
   for (int version : {3, 4}) {
     for (bool extended : {false, true}) {
       SCOPED_TRACE(testing::Message() << version << " " << extended);
-      const SacdTrackInfo info = Read(Id3(
-          version,
-          Frame(version, "APIC", std::string(100'000, 'x')) + Frame(version, "TIT2", "Song") +
-              Frame(version, "TPE1", "Singer") + Frame(version, "TALB", std::string(200, 'a')),
-          extended));
+      const SacdTrackInfo info = Read(
+          Id3(version,
+              Frame(version, "APIC", std::string(100'000, 'x')) + Frame(version, "TIT2", "Song") +
+                  Frame(version, "TPE1", "Singer") + Frame(version, "TALB", std::string(200, 'a')),
+              extended));
       EXPECT_EQ(info.title, "Song");
       EXPECT_EQ(info.artist, "Singer");
       EXPECT_EQ(info.album, std::string(200, 'a'));

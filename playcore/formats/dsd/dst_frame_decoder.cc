@@ -43,8 +43,8 @@ int DstFrameDecoder::decode(const uint8_t* input, uint8_t* output, int length, i
   }
 }
 
-void DstFrameDecoder::CopyPlain(DstBitReader& bits, std::span<const uint8_t> frame,
-                                uint8_t* output, int frame_number) const {
+void DstFrameDecoder::CopyPlain(DstBitReader& bits, std::span<const uint8_t> frame, uint8_t* output,
+                                int frame_number) const {
   bits.Read(1);
   if (bits.Read(6) != 0) {
     throw DstError{"ERROR: Illegal stuffing pattern in frame " + std::to_string(frame_number) +
@@ -107,8 +107,8 @@ void DstFrameDecoder::DecodeRun(DstArithmeticDecoder& shared_code, const Voice* 
     for (int bit = 0; bit < 8; ++bit) {
       for (int c = 0; c < channels; ++c) {
         const Voice& voice = voices[c];
-        const auto prediction = static_cast<int16_t>(
-            from_past[c][bit] + voice.predictor->FromStarted(started[c]));
+        const auto prediction =
+            static_cast<int16_t>(from_past[c][bit] + voice.predictor->FromStarted(started[c]));
         const int doubt = 8 * i + bit < voice.half_until
                               ? 128
                               : voice.doubts[std::min(std::abs(prediction) >> 3, voice.last_doubt)];

@@ -20,8 +20,8 @@ SuperCDMediaKind KindOfDsdFile(ISourceStream* stream) {
 std::unique_ptr<sacd_media_t> OpenSuperCDMedia(const base::FilePath& path) {
   scoped_refptr<FileStream> file = FileStream::Open(path);
   if (!file) return nullptr;
-  const bool is_image = base::MatchesPattern(path.value(), L"*iso") ||
-                        base::MatchesPattern(path.value(), L"*dat");
+  const bool is_image =
+      base::MatchesPattern(path.value(), L"*iso") || base::MatchesPattern(path.value(), L"*dat");
   const SuperCDMediaKind kind = is_image ? kSacdMedia : KindOfDsdFile(file.get());
   if (kind == kNoSuperCDMedia || file->Seek(0) != S_OK) return nullptr;
   return std::make_unique<SACDMediaWrapper>(file, kind);

@@ -123,8 +123,8 @@ void sacd_dsdiff_t::CutIntoTracks() {
   tracks_ = {{0, end}};
   bool marked = false;
   for (const Mark& mark : marks_) {
-    const double time = std::clamp(
-        mark.seconds + static_cast<double>(mark.samples) / sample_rate_, 0.0, end);
+    const double time =
+        std::clamp(mark.seconds + static_cast<double>(mark.samples) / sample_rate_, 0.0, end);
     if (mark.type == kTrackStart) {
       if (marked) {
         tracks_.back().stop = std::min(tracks_.back().stop, time);

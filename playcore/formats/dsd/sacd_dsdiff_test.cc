@@ -60,9 +60,11 @@ TEST(SacdDsdiff, CutsTheSoundIntoTracksAtItsMarks) {
     std::vector<std::pair<int, int>> tracks;  // frames
   } cases[] = {
       {"no marks", {properties, sound}, {{0, 300}}},
-      {"starts behind the sound", {properties, sound, MakeChunk("DIIN", starts)},
+      {"starts behind the sound",
+       {properties, sound, MakeChunk("DIIN", starts)},
        {{0, 112}, {112, 225}, {225, 300}}},
-      {"starts before the sound", {properties, MakeChunk("DIIN", starts), sound},
+      {"starts before the sound",
+       {properties, MakeChunk("DIIN", starts), sound},
        {{0, 112}, {112, 225}, {225, 300}}},
       {"a start and a stop",
        {properties, sound, MakeChunk("DIIN", DsdiffMark(0, 0, 0, 1) + DsdiffMark(1, 0, 0, 3))},
@@ -198,9 +200,9 @@ TEST(SacdDsdiff, BelievesNoChunkSize) {
   for (const std::string& size : {huge, std::string(8, '\xFF')}) {
     for (const char* id : {"DSD ", "ID3 ", "DIIN", "DSTI", "ABCD"}) {
       SCOPED_TRACE(id);
-      std::string file = MakeDsdiff({DsdiffProperties(2, kRate), DsdiffSound(Counting(3)),
-                                     MakeChunk("ID3 ", "12"), MakeChunk("DIIN", "12"),
-                                     MakeChunk("DSTI", "12"), MakeChunk("ABCD", "12")});
+      std::string file =
+          MakeDsdiff({DsdiffProperties(2, kRate), DsdiffSound(Counting(3)), MakeChunk("ID3 ", "12"),
+                      MakeChunk("DIIN", "12"), MakeChunk("DSTI", "12"), MakeChunk("ABCD", "12")});
       file.replace(file.find(id, 16) + 4, 8, size);
       MemoryMedium medium(file, kDsdiffMedia);
       sacd_dsdiff_t reader;

@@ -7,12 +7,9 @@ namespace playcore {
 
 std::unique_ptr<sacd_reader_t> sacd_reader_t::Create(SuperCDMediaKind kind) {
   switch (kind) {
-    case kDsdiffMedia:
-      return std::make_unique<sacd_dsdiff_t>();
-    case kDsfMedia:
-      return std::make_unique<sacd_dsf_t>();
-    default:
-      return nullptr;
+    case kDsdiffMedia: return std::make_unique<sacd_dsdiff_t>();
+    case kDsfMedia: return std::make_unique<sacd_dsf_t>();
+    default: return nullptr;
   }
 }
 

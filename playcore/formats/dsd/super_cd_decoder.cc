@@ -120,8 +120,8 @@ uint8_t* SuperCDDecoder::Drain() {
 void SuperCDDecoder::AppendDsd(PacketList& packets, const uint8_t* frame) {
   const int64_t start = time_stamp_;
   time_stamp_ += frame_size_ * 8 * kSecond / (int64_t{channels_} * rate_);
-  packets.push_back(zenmo::Make<MediaPacket>(
-      kStreamNumber, frame, frame_size_, start, time_stamp_, true, false, true));
+  packets.push_back(zenmo::Make<MediaPacket>(kStreamNumber, frame, frame_size_, start, time_stamp_,
+                                             true, false, true));
 }
 
 void SuperCDDecoder::AppendPcm(PacketList& packets, const uint8_t* frame) {
@@ -148,9 +148,9 @@ void SuperCDDecoder::AppendEnd(PacketList& packets) {
 void SuperCDDecoder::AppendSamples(PacketList& packets, int first, int count) {
   const int64_t start = time_stamp_;
   time_stamp_ += count * kSecond / kPcmRate;
-  packets.push_back(zenmo::Make<MediaPacket>(
-      kStreamNumber, pcm_.data() + first * channels_, count * channels_ * int{sizeof(float)},
-      start, time_stamp_, true, false, true));
+  packets.push_back(zenmo::Make<MediaPacket>(kStreamNumber, pcm_.data() + first * channels_,
+                                             count * channels_ * int{sizeof(float)}, start,
+                                             time_stamp_, true, false, true));
 }
 
 }  // namespace playcore

@@ -28,7 +28,7 @@ class SuperCDDecoder {
   bool Open(int track);
 
   double Duration() const { return reader_->CurrentDuration(); }  // seconds
-  int32_t BitRate() const;                                       // bits per second
+  int32_t BitRate() const;                                        // bits per second
   void DescribeDsd(AudioTrack* track) const;
   void DescribePcm(AudioTrack* track) const;
 

@@ -16,11 +16,8 @@ constexpr struct {
   int format;
   scoped_refptr<Encoder> (*make)();
 } kEncoders[] = {
-    {kMp3File, &Make<MP3Encoder>},
-    {kWaveFile, &Make<WaveEncoder>},
-    {kM4aFile, &Make<M4AEncoder>},
-    {kFlacFile, &Make<FlacEncoder>},
-    {kApeFile, &Make<APEEncoder>},
+    {kMp3File, &Make<MP3Encoder>},   {kWaveFile, &Make<WaveEncoder>}, {kM4aFile, &Make<M4AEncoder>},
+    {kFlacFile, &Make<FlacEncoder>}, {kApeFile, &Make<APEEncoder>},
 };
 
 }  // namespace

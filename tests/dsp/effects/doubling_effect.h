@@ -7,7 +7,7 @@ struct DoublingEffect {
   const char* description = "Nullsoft Doubling";
   bool throws = false;  // instead of making sound
 
-  int running = 0;  // modules
+  int running = 0;         // modules
   void* parent = nullptr;  // of its window
 };
 

@@ -34,12 +34,8 @@ intptr_t Answer(VstEffectRecord* record, int32_t opcode, int32_t index, intptr_t
   }
   if (opcode == state.throws_at) throw opcode;
   switch (opcode) {
-    case kVstOpen:
-      state.is_open = true;
-      break;
-    case kVstResume:
-      self->is_running = value != 0;
-      break;
+    case kVstOpen: state.is_open = true; break;
+    case kVstResume: self->is_running = value != 0; break;
     // As many effects do, it takes these only while it rests.
     case kVstSetSampleRate:
       if (!self->is_running) state.sample_rate = option;
@@ -47,24 +43,14 @@ intptr_t Answer(VstEffectRecord* record, int32_t opcode, int32_t index, intptr_t
     case kVstSetBlockSize:
       if (!self->is_running) self->block_size = static_cast<int>(value);
       break;
-    case kVstSetProgram:
-      self->parameters[0] = 1.0f / (1 << value);
-      break;
-    case kVstProgramName:
-      std::sprintf(static_cast<char*>(pointer), "Program %d", index);
-      break;
-    case kVstVendor:
-      Write(pointer, state.vendor);
-      break;
+    case kVstSetProgram: self->parameters[0] = 1.0f / (1 << value); break;
+    case kVstProgramName: std::sprintf(static_cast<char*>(pointer), "Program %d", index); break;
+    case kVstVendor: Write(pointer, state.vendor); break;
     case kVstEffectName:
       Write(pointer, "\xD4\xF6\xD2\xE6");  // in code page 936
       break;
-    case kVstOpenEditor:
-      state.parent = pointer;
-      break;
-    case kVstEditorSize:
-      *static_cast<VstRectangle**>(pointer) = &self->editor;
-      break;
+    case kVstOpenEditor: state.parent = pointer; break;
+    case kVstEditorSize: *static_cast<VstRectangle**>(pointer) = &self->editor; break;
   }
   return 0;
 }

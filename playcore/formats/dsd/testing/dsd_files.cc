@@ -35,13 +35,12 @@ std::string MakeDsf(const DsdSound& sound, const DsfOptions& options) {
   const int kChannelTypes[] = {1, 2, 3, 4, 6, 7};
   const size_t tag_position = 28 + 52 + 12 + data.size();
   return "DSD " + LittleEndian(28, 8) + LittleEndian(tag_position + options.tag.size(), 8) +
-         LittleEndian(options.tag.empty() ? 0 : tag_position, 8) +
-         "fmt " + LittleEndian(52, 8) + LittleEndian(1, 4) + LittleEndian(0, 4) +
+         LittleEndian(options.tag.empty() ? 0 : tag_position, 8) + "fmt " + LittleEndian(52, 8) +
+         LittleEndian(1, 4) + LittleEndian(0, 4) +
          LittleEndian(kChannelTypes[sound.channels - 1], 4) + LittleEndian(sound.channels, 4) +
          LittleEndian(sound.rate, 4) + LittleEndian(options.lowest_bit_first ? 1 : 8, 4) +
          LittleEndian(8 * channel_size, 8) + LittleEndian(options.block_size, 4) +
-         LittleEndian(0, 4) +
-         "data" + LittleEndian(12 + data.size(), 8) + data + options.tag;
+         LittleEndian(0, 4) + "data" + LittleEndian(12 + data.size(), 8) + data + options.tag;
 }
 
 std::string BigEndian(uint64_t value, int bytes) {
