@@ -57,6 +57,12 @@ int32_t Servers::GetServerCount(int32_t command_id) const {
   return groups && !groups->empty() ? static_cast<int32_t>(groups->front().size()) : 0;
 }
 
+int32_t Servers::GetGroupCount47() const {
+  std::lock_guard hold(lists_mutex_);
+  auto found = lists_.find(47);
+  return found == lists_.end() ? 0 : static_cast<int32_t>(found->second.groups.size());
+}
+
 bool Servers::HasServer(int32_t command_id, uint32_t ip) const {
   std::lock_guard hold(lists_mutex_);
   const std::vector<ServerGroup>* groups = FindGroups(command_id);

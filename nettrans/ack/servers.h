@@ -39,6 +39,8 @@ class Servers {
   std::vector<ServerEntry> GetServersForService(int32_t service_id, uint32_t selector) const;
   // In the first group of the command's service.
   int32_t GetServerCount(int32_t command_id) const;
+  // How many groups service 47 has.
+  int32_t GetGroupCount47() const;
   // Whether any group of the command's service has the address.
   bool HasServer(int32_t command_id, uint32_t ip) const;
   // The HTTP gateway. False when there is none.

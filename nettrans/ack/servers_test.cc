@@ -50,6 +50,10 @@ TEST(Servers, TakeOneServerOfEachGroup) {
     EXPECT_THAT(servers.GetServersForCommand(command, 0), IsEmpty());
     EXPECT_EQ(servers.GetServerCount(command), 0);
   }
+
+  EXPECT_EQ(servers.GetGroupCount47(), 0);
+  servers.SetServiceLists(OneService(47, {{{"a0"}, {"a1"}}, {{"b0"}}}));
+  EXPECT_EQ(servers.GetGroupCount47(), 2);
 }
 
 TEST(Servers, OfferWhatWorkedFirstAndWhatFailedLast) {

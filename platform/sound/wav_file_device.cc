@@ -8,28 +8,10 @@
 
 #include "platform/base/files.h"
 #include "platform/sound/silent_device.h"
+#include "platform/sound/wav_header.h"
 
 namespace sound {
 namespace {
-
-#pragma pack(push, 1)
-struct WavHeader {
-  char riff[4] = {'R', 'I', 'F', 'F'};
-  uint32_t riff_size = 0;
-  char wave[4] = {'W', 'A', 'V', 'E'};
-  char fmt[4] = {'f', 'm', 't', ' '};
-  uint32_t fmt_size = 16;
-  uint16_t format_tag = 0;
-  uint16_t channels = 0;
-  uint32_t sample_rate = 0;
-  uint32_t bytes_per_second = 0;
-  uint16_t block_align = 0;
-  uint16_t bits = 0;
-  char data[4] = {'d', 'a', 't', 'a'};
-  uint32_t data_size = 0;
-};
-#pragma pack(pop)
-static_assert(sizeof(WavHeader) == 44);
 
 // Its header is right after every Append.
 class WavFile {

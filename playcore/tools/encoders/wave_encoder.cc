@@ -21,9 +21,9 @@ int WaveEncoder::Write(const void* pcm, int frames, int sample_rate, int channel
   if (!started_) {
     header_.channels = static_cast<uint16_t>(channels);
     header_.sample_rate = sample_rate;
-    header_.byte_rate = uint32_t{1} * channels * bits_per_sample * sample_rate / 8;
+    header_.bytes_per_second = uint32_t{1} * channels * bits_per_sample * sample_rate / 8;
     header_.block_align = static_cast<uint16_t>(bits_per_sample / 8 * channels);
-    header_.bits_per_sample = static_cast<uint16_t>(bits_per_sample);
+    header_.bits = static_cast<uint16_t>(bits_per_sample);
     if (!WriteHeader()) return 0;
     started_ = true;
   }
