@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "platform/graph/rendered_input_pin.h"
-#include "platform/graph/test_source.h"
+#include "platform/graph/testing/test_source.h"
 #include "platform/graph/trans_in_place_filter.h"
 #include "platform/sound/pcm_levels.h"
 

@@ -9,7 +9,7 @@
 #include "deferred/include/lyric_config_manager.h"
 #include "deferred/include/lyric_loader.h"
 #include "deferred/include/lyric_storage.h"
-#include "deferred/lyric_text.h"
+#include "deferred/text/lyric_text.h"
 #include "platform/base/files.h"
 #include "platform/base/waitable_event.h"
 

@@ -7,7 +7,7 @@
 #include <filesystem>
 
 #include "platform/base/file_path.h"
-#include "playcore/formats/quick_time_container.h"
+#include "playcore/formats/mp4/quick_time_container.h"
 #include "playcore/include/decoder.h"
 #include "playcore/sources/file_stream.h"
 

@@ -3,8 +3,9 @@
 #   zenmo_library(platform_base DEPENDS Threads::Threads)
 #       All *.cc below the folder become one static library; its *_test.cc
 #       become the program <name>_test, whose tests carry the room's label.
-#   zenmo_module(playcore FROM playcore_engine ...)
-#       The shared library that a host loads or links, under its plain name.
+#   zenmo_module(dsp FROM dsp_plugins ... CLASSES DSPManager ...)
+#       The shared library that a host loads or links, under its plain name. It
+#       exports its ZENMO_EXPORT functions and the classes named, and nothing else.
 #   zenmo_program(peerhost FROM peerhost_lib ...)
 #       A program, made of its main.cc and the libraries named.
 
@@ -42,8 +43,8 @@ if(ZENMO_SANITIZE)
 endif()
 
 find_package(Threads REQUIRED)
-find_package(GTest REQUIRED)
 find_package(PkgConfig REQUIRED)
+find_package(GTest REQUIRED)
 include(GoogleTest)
 
 # zenmo_packages(ffmpeg libavcodec libavformat): the target pkg::ffmpeg.
@@ -82,17 +83,23 @@ function(zenmo_library name)
   endif()
 endfunction()
 
+# All test programs with what they load, without the benchmarks.
+add_custom_target(tests)
+
 function(zenmo_test name)
   cmake_parse_arguments(ARG "" "" "SOURCES;DEPENDS" ${ARGN})
   zenmo_room(room)
   add_executable(${name} ${ARG_SOURCES})
   target_link_libraries(${name} PRIVATE ${ARG_DEPENDS} test_support)
+  # Optimising the tests' own code takes longer than it saves.
+  target_compile_options(${name} PRIVATE -Og)
+  add_dependencies(tests ${name})
   gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST
                        PROPERTIES LABELS ${room} TIMEOUT 120)
 endfunction()
 
 function(zenmo_module name)
-  cmake_parse_arguments(ARG "" "" "FROM" ${ARGN})
+  cmake_parse_arguments(ARG "" "" "FROM;CLASSES" ${ARGN})
   # Unlike file(WRITE), it leaves alone what stands there already.
   file(CONFIGURE OUTPUT ${name}_module.cc CONTENT "")
   add_library(${name} SHARED ${CMAKE_CURRENT_BINARY_DIR}/${name}_module.cc)
@@ -101,7 +108,17 @@ function(zenmo_module name)
     target_link_libraries(${name} PRIVATE
         -Wl,--whole-archive $<TARGET_FILE:${library}> -Wl,--no-whole-archive ${library})
   endforeach()
-  target_link_options(${name} PRIVATE -Wl,--no-undefined)
+
+  # Hidden visibility doesn't reach the standard library's templates. Mangled names
+  # begin with an underscore; "for" finds a class's vtable and type information.
+  set(exports "[A-Za-z]*;")
+  foreach(class IN LISTS ARG_CLASSES)
+    string(APPEND exports " extern \"C++\" { ${class}::*; *?for?${class}; };")
+  endforeach()
+  set(script ${CMAKE_CURRENT_BINARY_DIR}/${name}.map)
+  file(CONFIGURE OUTPUT ${script} CONTENT "{ global: ${exports} local: *; };\n")
+  set_target_properties(${name} PROPERTIES LINK_DEPENDS ${script})
+  target_link_options(${name} PRIVATE -Wl,--no-undefined -Wl,--version-script=${script})
 endfunction()
 
 function(zenmo_program name)

@@ -32,11 +32,6 @@ uint16_t Crc16(std::span<const uint8_t> bytes) {
   return crc.checksum();
 }
 
-void ApplyKey(std::span<uint8_t> bytes) {
-  static const std::array<uint8_t, 16> key = base::GetScrambleKey();
-  for (size_t i = 0; i < bytes.size(); ++i) bytes[i] ^= key[i % key.size()];
-}
-
 void ApplyTable(std::span<uint8_t> bytes, uint32_t start) {
   static const Table table = ReadTable();
   for (size_t i = 0; i < bytes.size(); ++i) bytes[i] ^= table[(start + i) % table.size()];
@@ -48,14 +43,19 @@ uint32_t Crc32(std::span<const uint8_t> bytes) {
   return ~static_cast<uint32_t>(crc32_z(0, bytes.data(), bytes.size()));
 }
 
+void ApplyScrambleKey(std::span<uint8_t> bytes) {
+  static const std::array<uint8_t, 16> key = base::GetScrambleKey();
+  for (size_t i = 0; i < bytes.size(); ++i) bytes[i] ^= key[i % key.size()];
+}
+
 uint16_t ScrambleBuffer(std::span<uint8_t> bytes) {
-  ApplyKey(bytes);
+  ApplyScrambleKey(bytes);
   return Crc16(bytes);
 }
 
 uint16_t UnscrambleBuffer(std::span<uint8_t> bytes) {
   const uint16_t crc = Crc16(bytes);
-  ApplyKey(bytes);
+  ApplyScrambleKey(bytes);
   return crc;
 }
 

@@ -15,6 +15,9 @@ namespace zenmo {
 // The reflected CRC-32 without its last inversion; 0xFFFFFFFF for no bytes.
 uint32_t Crc32(std::span<const uint8_t> bytes);
 
+// XOR with the key, in place: its own inverse.
+void ApplyScrambleKey(std::span<uint8_t> bytes);
+
 // Both work in place and give the CRC-16 of the scrambled bytes.
 uint16_t ScrambleBuffer(std::span<uint8_t> bytes);
 uint16_t UnscrambleBuffer(std::span<uint8_t> bytes);

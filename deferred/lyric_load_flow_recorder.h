@@ -5,8 +5,8 @@
 #include <map>
 
 #include "deferred/include/lyric_observer_manager.h"
-#include "deferred/lyric_searcher_by_http.h"
 #include "deferred/observer_list.h"
+#include "deferred/online/lyric_searcher_by_http.h"
 #include "platform/base/lock.h"
 #include "platform/base/weak_ptr.h"
 

@@ -1,7 +1,7 @@
 #include "deferred/lyric_loader.h"
 
 #include "deferred/lyric_file_impl.h"
-#include "deferred/lyric_file_name.h"
+#include "deferred/text/lyric_file_name.h"
 
 namespace lyric::internal {
 namespace {

@@ -15,10 +15,10 @@
 #include <vector>
 
 #include "deferred/include/lyric_loader.h"
-#include "deferred/lyric_downloader_by_http.h"
+#include "deferred/local/lyric_searcher_by_local.h"
 #include "deferred/lyric_load_flow_recorder.h"
-#include "deferred/lyric_searcher_by_http.h"
-#include "deferred/lyric_searcher_by_local.h"
+#include "deferred/online/lyric_downloader_by_http.h"
+#include "deferred/online/lyric_searcher_by_http.h"
 
 namespace lyric::internal {
 

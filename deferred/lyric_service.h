@@ -1,13 +1,13 @@
 // All managers of one storage, and the storages that share it.
 #pragma once
 
-#include "deferred/lyric_comment_loader.h"
+#include "deferred/language/song_language_loader.h"
 #include "deferred/lyric_config_manager.h"
 #include "deferred/lyric_load_flow_recorder.h"
 #include "deferred/lyric_loader.h"
 #include "deferred/lyric_upload_manager.h"
 #include "deferred/lyric_vote_manager.h"
-#include "deferred/song_language_loader.h"
+#include "deferred/online/lyric_comment_loader.h"
 
 namespace lyric::internal {
 

@@ -2,9 +2,9 @@
 
 #include <cstdio>
 
-namespace {
+#include "platform/graph/media_time.h"
 
-constexpr int64_t kUnitsPerSecond = 10'000'000;
+namespace {
 
 const char* SampleName(int32_t kind) {
   switch (kind) {

@@ -8,6 +8,8 @@
 #include <numbers>
 #include <string>
 
+#include "platform/sound/wav_header.h"
+
 namespace {
 
 constexpr int kSampleRate = 44100;
@@ -43,23 +45,14 @@ std::string MakeSamples() {
 
 std::string WaveHeader(uint32_t pcm_size) {
   constexpr uint32_t kFrameSize = 4;
-  std::string header;
-  auto append = [&header](auto value) {
-    header.append(reinterpret_cast<const char*>(&value), sizeof(value));
-  };
-  header += "RIFF";
-  append(uint32_t{36 + pcm_size});
-  header += "WAVEfmt ";
-  append(uint32_t{16});
-  append(uint16_t{1});  // integer samples
-  append(uint16_t{2});  // channels
-  append(uint32_t{kSampleRate});
-  append(uint32_t{kSampleRate * kFrameSize});
-  append(uint16_t{kFrameSize});
-  append(uint16_t{16});  // bits
-  header += "data";
-  append(pcm_size);
-  return header;
+  const sound::WavHeader header{.riff_size = 36 + pcm_size,
+                                .channels = 2,
+                                .sample_rate = kSampleRate,
+                                .bytes_per_second = kSampleRate * kFrameSize,
+                                .block_align = kFrameSize,
+                                .bits = 16,
+                                .data_size = pcm_size};
+  return std::string(reinterpret_cast<const char*>(&header), sizeof(header));
 }
 
 }  // namespace

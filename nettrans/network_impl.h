@@ -11,14 +11,14 @@
 #include "common/log_file.h"
 #include "nettrans/ack/servers.h"
 #include "nettrans/async_dns.h"
-#include "nettrans/command_engine.h"
-#include "nettrans/command_planner.h"
-#include "nettrans/command_poster.h"
-#include "nettrans/command_sender.h"
+#include "nettrans/commands/command_engine.h"
+#include "nettrans/commands/command_planner.h"
+#include "nettrans/commands/command_poster.h"
+#include "nettrans/commands/command_sender.h"
+#include "nettrans/commands/message_observers.h"
+#include "nettrans/commands/serial_source.h"
 #include "nettrans/include/network_config.h"
-#include "nettrans/message_observers.h"
-#include "nettrans/serial_source.h"
-#include "nettrans/udp_client.h"
+#include "nettrans/udp/udp_client.h"
 
 namespace zenmo_network::detail {
 

@@ -6,7 +6,7 @@
 #include <cmath>
 #include <vector>
 
-#include "dsp/engine/test_signals.h"
+#include "dsp/engine/testing/test_signals.h"
 
 namespace dsp {
 namespace {

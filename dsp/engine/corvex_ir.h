@@ -1,5 +1,6 @@
 // Convolves stereo audio with an impulse response out of a sound file or out
-// of memory, at whatever rate that was made for.
+// of memory, at whatever rate that was made for. This is the convolver; its
+// loader is dsp/plugins/orvex_ir.h.
 //
 // Works in blocks of 4096 frames: a call that finds too few frames ready
 // answers 0 and leaves the caller's samples as they are. Without a response

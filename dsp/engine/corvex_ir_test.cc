@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-#include "dsp/engine/test_signals.h"
+#include "dsp/engine/testing/test_signals.h"
 
 namespace dsp {
 namespace {

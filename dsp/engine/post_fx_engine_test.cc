@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "dsp/engine/test_signals.h"
+#include "dsp/engine/testing/test_signals.h"
 
 namespace dsp {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "dsp/engine/test_signals.h"
+#include "dsp/engine/testing/test_signals.h"
 
 namespace dsp {
 namespace {

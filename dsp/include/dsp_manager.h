@@ -6,17 +6,25 @@
 //   config->SetExternalDSPSet(manager.InitDspManager());
 #pragma once
 
+#include <cstdint>
 #include <vector>
 
-#include "dsp/include/dsp_wrapper.h"
+#include "dsp/include/dsp_plugin.h"
+#include "dsp/include/external_dsp_set.h"
 #include "platform/base/ref_counted.h"
+
+class DSPWrapper;
+
+// The number of a group. Plug-ins run group after group: 0, 1, 2, and then any
+// other number in the order of first use.
+using PluginType = int32_t;
 
 // One thread at a time; the player may process sound meanwhile. Copies share one
 // chain. The chain never loads, unloads or enables a plug-in.
 class __attribute__((visibility("default"))) DSPManager {
  public:
   DSPManager();
-  DSPManager(const DSPManager&) = default;
+  DSPManager(const DSPManager& other);
   DSPManager& operator=(const DSPManager& other);
   ~DSPManager();
 
@@ -25,10 +33,9 @@ class __attribute__((visibility("default"))) DSPManager {
   IExternalDSPSet* InitDspManager();
 
   // At the end of its group.
-  void AddPlugin(DSPPlugin* plugin, DSPWrapper::PluginType type);
+  void AddPlugin(DSPPlugin* plugin, PluginType type);
   // Replaces all that the group has. False before there is a chain.
-  bool UpdateOrder(const std::vector<scoped_refptr<DSPPlugin>>& plugins,
-                   DSPWrapper::PluginType type);
+  bool UpdateOrder(const std::vector<scoped_refptr<DSPPlugin>>& plugins, PluginType type);
 
  private:
   scoped_refptr<DSPWrapper> chain_;

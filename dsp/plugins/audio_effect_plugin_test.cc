@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "dsp/engine/test_signals.h"
+#include "dsp/engine/testing/test_signals.h"
 #include "dsp/plugins/orvex_ir.h"
 #include "dsp/plugins/sample_converters.h"
 #include "dsp/plugins/system_volume.h"

@@ -1,6 +1,9 @@
 #include "dsp/include/dsp_manager.h"
 
+#include "dsp/plugins/dsp_wrapper.h"
+
 DSPManager::DSPManager() = default;
+DSPManager::DSPManager(const DSPManager&) = default;
 DSPManager::~DSPManager() = default;
 DSPManager& DSPManager::operator=(const DSPManager&) = default;
 
@@ -9,13 +12,13 @@ IExternalDSPSet* DSPManager::InitDspManager() {
   return chain_.get();
 }
 
-void DSPManager::AddPlugin(DSPPlugin* plugin, DSPWrapper::PluginType type) {
+void DSPManager::AddPlugin(DSPPlugin* plugin, PluginType type) {
   InitDspManager();
   chain_->AddPlugin(plugin, type);
 }
 
 bool DSPManager::UpdateOrder(const std::vector<scoped_refptr<DSPPlugin>>& plugins,
-                             DSPWrapper::PluginType type) {
+                             PluginType type) {
   if (!chain_) return false;
   chain_->UpdateOrder(plugins, type);
   return true;

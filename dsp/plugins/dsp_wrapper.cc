@@ -1,4 +1,4 @@
-#include "dsp/include/dsp_wrapper.h"
+#include "dsp/plugins/dsp_wrapper.h"
 
 #include <algorithm>
 #include <cstring>

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "nettrans/include/server_entry.h"
-#include "nettrans/udp_client.h"
+#include "nettrans/udp/udp_client.h"
 
 namespace nettrans_testing {
 

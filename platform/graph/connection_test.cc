@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/graph/rendered_input_pin.h"
-#include "platform/graph/test_source.h"
+#include "platform/graph/testing/test_source.h"
 #include "platform/graph/trans_in_place_filter.h"
 
 namespace base_classes_port {

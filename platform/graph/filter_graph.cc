@@ -10,6 +10,7 @@
 #include "platform/graph/base_reference_clock.h"
 #include "platform/graph/graph_events.h"
 #include "platform/graph/graph_position.h"
+#include "platform/graph/pin_lookup.h"
 
 namespace {
 
@@ -18,20 +19,6 @@ namespace {
 constexpr REFERENCE_TIME kStartDelay = 5 * kUnitsPerSecond / 1000;
 
 using Filters = std::vector<scoped_refptr<IBaseFilter>>;
-
-std::vector<scoped_refptr<IPin>> PinsOf(IBaseFilter* filter) {
-  std::vector<scoped_refptr<IPin>> pins;
-  scoped_refptr<IEnumPins> pin_enum;
-  if (FAILED(filter->EnumPins(pin_enum.Receive()))) return pins;
-  scoped_refptr<IPin> pin;
-  while (pin_enum->Next(1, pin.Receive(), nullptr) == S_OK) pins.push_back(pin);
-  return pins;
-}
-
-scoped_refptr<IPin> PartnerOf(IPin* pin) {
-  scoped_refptr<IPin> partner;
-  return SUCCEEDED(pin->ConnectedTo(partner.Receive())) ? partner : nullptr;
-}
 
 bool IsInput(IPin* pin) {
   PinDirection direction;

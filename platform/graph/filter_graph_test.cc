@@ -4,7 +4,7 @@
 
 #include "platform/graph/base_reference_clock.h"
 #include "platform/graph/base_renderer.h"
-#include "platform/graph/test_source.h"
+#include "platform/graph/testing/test_source.h"
 #include "platform/graph/trans_in_place_filter.h"
 
 namespace {

@@ -9,12 +9,10 @@
 
 #include "platform/base/ref_counted.h"
 #include "platform/base/waitable_event.h"
+#include "platform/graph/media_time.h"
 #include "platform/graph/media_type.h"
 #include "platform/graph/result_codes.h"
 #include "platform/win32/unknown.h"
-
-using REFERENCE_TIME = int64_t;
-inline constexpr REFERENCE_TIME kUnitsPerSecond = 10'000'000;
 
 struct IBaseFilter;
 struct IFilterGraph;

@@ -8,7 +8,7 @@
 #include <thread>
 
 #include "platform/base/ref_counted.h"
-#include "platform/sound/test_device.h"
+#include "platform/sound/testing/test_device.h"
 #include "platform/sound/wav_file_device.h"
 #include "tests/support/media.h"
 

@@ -7,8 +7,8 @@
 #include "platform/graph/trans_in_place_filter.h"
 #include "platform/sound/audio_renderers.h"
 #include "platform/sound/silent_device.h"
-#include "platform/sound/test_device.h"
-#include "platform/sound/test_playback.h"
+#include "platform/sound/testing/test_device.h"
+#include "platform/sound/testing/test_playback.h"
 #include "platform/sound/wav_file_device.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include <future>
 #include <string>
 
-#include "platform/graph/test_source.h"
+#include "platform/graph/testing/test_source.h"
 #include "platform/win32/com.h"
 
 namespace playcore {

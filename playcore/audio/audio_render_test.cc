@@ -10,8 +10,8 @@
 
 #include "platform/sound/direct_sound.h"
 #include "platform/sound/silent_device.h"
-#include "platform/sound/test_device.h"
-#include "platform/sound/test_playback.h"
+#include "platform/sound/testing/test_device.h"
+#include "platform/sound/testing/test_playback.h"
 #include "platform/sound/wav_file_device.h"
 #include "playcore/audio/audio_signal_processing_filter.h"
 

@@ -4,6 +4,8 @@
 #include <cstring>
 #include <limits>
 
+#include "platform/graph/pcm_type.h"
+
 namespace playcore {
 namespace {
 
@@ -16,9 +18,6 @@ bool IsSampleSubtype(const GUID& subtype) {
 }
 
 int FrameSize(const WAVEFORMATEX& format) { return format.nChannels * format.wBitsPerSample / 8; }
-
-// The speakers of 3 to 6 channels.
-constexpr DWORD kChannelMasks[] = {0x7, 0x33, 0x37, 0x3F};
 
 REFERENCE_TIME StartOf(IMediaSample* sample) {
   REFERENCE_TIME start, end;
@@ -74,7 +73,7 @@ HRESULT AudioSignalProcessingFilter::GetMediaType(int position, MediaType* out) 
   }
   if (extensible && extensible->dwChannelMask == 0 && format->nChannels >= 3 &&
       format->nChannels <= 6) {
-    extensible->dwChannelMask = kChannelMasks[format->nChannels - 3];
+    extensible->dwChannelMask = SpeakerMask(format->nChannels);
   }
   return S_OK;
 }

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "playcore/audio/test_tones.h"
+#include "playcore/audio/testing/test_tones.h"
 #include "playcore/common/pcm_conversion.h"
 
 namespace playcore {

@@ -1,6 +1,7 @@
 #include "playcore/audio/record_asp.h"
 
 #include "common/unknown.h"
+#include "platform/graph/media_time.h"
 
 namespace playcore {
 namespace {
@@ -54,7 +55,7 @@ int RecordASP::Process(void* data, int* bytes, int sample_rate, int channels, in
   return 0;
 }
 
-int64_t RecordASP::Recorded() const { return frames_ * 10'000'000 / format_.sample_rate; }
+int64_t RecordASP::Recorded() const { return frames_ * kUnitsPerSecond / format_.sample_rate; }
 
 void RecordASP::Tell(bool is_final) {
   if (!sink_) return;

@@ -9,7 +9,7 @@
 #include <thread>
 
 #include "common/unknown.h"
-#include "playcore/audio/test_tones.h"
+#include "playcore/audio/testing/test_tones.h"
 
 namespace playcore {
 namespace {

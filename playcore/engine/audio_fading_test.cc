@@ -7,7 +7,7 @@
 #include <thread>
 
 #include "platform/base/waitable_event.h"
-#include "platform/graph/test_source.h"
+#include "platform/graph/testing/test_source.h"
 #include "platform/sound/audio_renderers.h"
 #include "playcore/engine/fade_levels.h"
 

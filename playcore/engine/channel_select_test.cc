@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "platform/graph/mem_allocator.h"
-#include "platform/graph/test_source.h"
+#include "platform/graph/testing/test_source.h"
 
 namespace playcore {
 namespace {

@@ -4,7 +4,7 @@
 #include <iterator>
 
 #include "platform/graph/media_type.h"
-#include "playcore/formats/vorbis_format.h"
+#include "playcore/formats/vorbis/vorbis_format.h"
 
 namespace playcore {
 namespace {

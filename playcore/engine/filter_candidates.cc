@@ -7,14 +7,14 @@
 #include "playcore/engine/audio_output_device_list.h"
 #include "playcore/engine/filter_library.h"
 #include "playcore/engine/output_device_config.h"
-#include "playcore/formats/aac_decode_filter.h"
+#include "playcore/formats/aac/aac_decode_filter.h"
 #include "playcore/formats/dsd/super_cd_splitter.h"
-#include "playcore/formats/matroska_splitter.h"
-#include "playcore/formats/mp3_decoder_filter.h"
-#include "playcore/formats/mpeg123_splitter.h"
-#include "playcore/formats/quick_time_splitter.h"
-#include "playcore/formats/vorbis_decode_filter.h"
-#include "playcore/formats/wave_splitter.h"
+#include "playcore/formats/matroska/matroska_splitter.h"
+#include "playcore/formats/mp3/mp3_decoder_filter.h"
+#include "playcore/formats/mp3/mpeg123_splitter.h"
+#include "playcore/formats/mp4/quick_time_splitter.h"
+#include "playcore/formats/vorbis/vorbis_decode_filter.h"
+#include "playcore/formats/wave/wave_splitter.h"
 
 namespace playcore {
 namespace {

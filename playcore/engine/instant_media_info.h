@@ -4,7 +4,7 @@
 #include <memory>
 #include <span>
 
-#include "playcore/formats/media_container.h"
+#include "playcore/formats/splitter/media_container.h"
 
 namespace playcore {
 

@@ -4,7 +4,7 @@
 
 #include "common/unknown.h"
 #include "playcore/engine/instant_media_info.h"
-#include "playcore/formats/audio_track.h"
+#include "playcore/formats/splitter/audio_track.h"
 #include "playcore/formats/testing/mpeg_frames.h"
 #include "playcore/formats/testing/wave_files.h"
 #include "playcore/sources/memory_stream.h"

@@ -1,5 +1,7 @@
 #include "playcore/engine/pins.h"
 
+#include "platform/graph/pin_lookup.h"
+
 namespace playcore {
 
 PinSelector HasDirection(PinDirection direction) {
@@ -17,13 +19,8 @@ PinSelector CarriesMajorType(const GUID& major_type) {
 }
 
 std::vector<scoped_refptr<IPin>> EnumeratePins(IBaseFilter* filter, const PinSelector& wanted) {
-  std::vector<scoped_refptr<IPin>> pins;
-  scoped_refptr<IEnumPins> enumerator;
-  if (!filter || FAILED(filter->EnumPins(enumerator.Receive()))) return pins;
-  scoped_refptr<IPin> pin;
-  while (enumerator->Next(1, pin.Receive(), nullptr) == S_OK) {
-    if (wanted(pin.get())) pins.push_back(pin);
-  }
+  auto pins = PinsOf(filter);
+  std::erase_if(pins, [&](const auto& pin) { return !wanted(pin.get()); });
   return pins;
 }
 

@@ -2,13 +2,14 @@
 
 #include <algorithm>
 
+#include "platform/graph/pin_lookup.h"
 #include "platform/win32/com.h"
 #include "playcore/audio/audio_signal_processing_filter.h"
 #include "playcore/common/media_error_reporter.h"
 #include "playcore/engine/channel_select.h"
 #include "playcore/engine/pins.h"
 #include "playcore/engine/simple_stream_switcher.h"
-#include "playcore/formats/splitter_faces.h"
+#include "playcore/formats/splitter/splitter_faces.h"
 #include "playcore/include/dsd_media_type.h"
 #include "playcore/include/get_audio_info.h"
 #include "playcore/include/source_stream.h"
@@ -35,12 +36,6 @@ bool Offers(IPin* pin, std::initializer_list<GUID> subtypes) {
   return std::ranges::any_of(OfferedTypes(pin), [&](const MediaType& type) {
     return std::ranges::count(subtypes, type.subtype) > 0;
   });
-}
-
-scoped_refptr<IPin> PartnerOf(IPin* pin) {
-  scoped_refptr<IPin> partner;
-  if (pin) pin->ConnectedTo(partner.Receive());
-  return partner;
 }
 
 SampleKind KindOfSamples(const MediaType& type, const WAVEFORMATEX& wave) {

@@ -7,7 +7,7 @@
 #include "playcore/audio/asp_manager.h"
 #include "playcore/common/media_error_reporter.h"
 #include "playcore/engine/pins.h"
-#include "playcore/formats/splitter_faces.h"
+#include "playcore/formats/splitter/splitter_faces.h"
 #include "playcore/include/dsd_media_type.h"
 #include "playcore/sources/media_source.h"
 #include "playcore/sources/memory_stream.h"

@@ -11,7 +11,7 @@
 #include "platform/base/encodings.h"
 #include "platform/base/waitable_event.h"
 #include "platform/sound/silent_device.h"
-#include "platform/sound/test_device.h"
+#include "platform/sound/testing/test_device.h"
 #include "platform/sound/wav_file_device.h"
 #include "playcore/common/player_settings.h"
 #include "tests/support/media.h"

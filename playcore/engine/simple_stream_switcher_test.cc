@@ -8,7 +8,7 @@
 #include <thread>
 
 #include "platform/base/encodings.h"
-#include "platform/graph/test_source.h"
+#include "platform/graph/testing/test_source.h"
 #include "platform/graph/trans_in_place_filter.h"
 #include "platform/sound/audio_renderer.h"
 #include "platform/sound/audio_renderers.h"

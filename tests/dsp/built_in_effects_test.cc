@@ -1,6 +1,6 @@
 // The library's own effects, as a host makes them and the player hears them:
 // stereo at 44100 Hz in blocks of 1024 frames.
-#include "dsp/engine/test_signals.h"
+#include "dsp/engine/testing/test_signals.h"
 #include "dsp/include/audio_post_process_wrapper.h"
 #include "tests/dsp/effect_host.h"
 

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <random>
 
+#include "platform/graph/media_time.h"
 #include "playcore/formats/testing/wave_files.h"
 #include "playcore/include/instant_media_info.h"
 #include "tests/playcore/sound_files.h"
@@ -12,8 +13,7 @@ namespace {
 
 using namespace test;
 
-constexpr int64_t kSecond = 10'000'000;
-constexpr int64_t kHalf = kSecond / 2;
+constexpr int64_t kHalf = kUnitsPerSecond / 2;
 
 // One second of it.
 constexpr char kNoise[] = "-f lavfi -i anoisesrc=r=44100:a=0.3:seed=7:d=1 ";
@@ -59,7 +59,7 @@ TEST(CodecFormats, SoundAsFfmpegHasThem) {
     EXPECT_EQ(sound->info.bits_per_sample, format.bits);
     EXPECT_EQ(sound->info.channels, 2);
     EXPECT_GT(sound->info.bit_rate, 30'000);
-    EXPECT_NEAR(sound->info.duration, kSecond, kSecond / 10);
+    EXPECT_NEAR(sound->info.duration, kUnitsPerSecond, kUnitsPerSecond / 10);
     EXPECT_STREQ(sound->info.format_name, format.format_name);
     const std::string expected = DecodeByFfmpeg(path, format.pcm);
     EXPECT_TRUE(sound->pcm == expected);
@@ -108,8 +108,8 @@ TEST(CodecFormats, PlayToTheirEndFromWhereASeekGoes) {
     ASSERT_TRUE(sink.WaitFor("ended " + std::to_string(i)));
     const std::vector<int64_t> positions = sink.positions();
     ASSERT_GT(positions.size(), before + 3);
-    EXPECT_NEAR(positions[before], kHalf, kSecond / 20);
-    EXPECT_NEAR(positions.back(), kSecond, kSecond / 5);
+    EXPECT_NEAR(positions[before], kHalf, kUnitsPerSecond / 20);
+    EXPECT_NEAR(positions.back(), kUnitsPerSecond, kUnitsPerSecond / 5);
   }
 }
 
@@ -130,7 +130,7 @@ TEST(CodecFormats, AreKnownWithoutPlaying) {
     ASSERT_TRUE(get_info(OpenFile(Make(format)).get(), &duration, &bit_rate, name.get(), &tracks,
                          &rate, &channels, &bits, nullptr, nullptr));
     EXPECT_EQ(name->text, format.codec);
-    EXPECT_NEAR(duration, kSecond, kSecond / 10);
+    EXPECT_NEAR(duration, kUnitsPerSecond, kUnitsPerSecond / 10);
     EXPECT_GT(bit_rate, 30'000);
     EXPECT_EQ(tracks, 1);
     EXPECT_GE(rate, 44100);
@@ -157,7 +157,7 @@ TEST(CodecFormats, IncludeApe) {
   const std::optional<Sound> sound = Decode(WriteFile("silence.ape", SilentApe()));
   ASSERT_TRUE(sound);
   EXPECT_STREQ(sound->info.format_name, "APE");
-  EXPECT_EQ(sound->info.duration, 2 * kSecond);
+  EXPECT_EQ(sound->info.duration, 2 * kUnitsPerSecond);
   EXPECT_TRUE(sound->pcm == std::string(2 * 44100 * 4, 0));
 }
 
@@ -166,7 +166,7 @@ TEST(CodecFormats, KnowTheDurationOfAQuietBeginning) {
       MakeMedia("quiet.aac", "-f lavfi -i anoisesrc=r=44100:d=5 -af adelay=5000 -ac 2");
   const std::optional<Sound> sound = Decode(path);
   ASSERT_TRUE(sound);
-  EXPECT_NEAR(sound->info.duration, 10 * kSecond, kSecond / 10);
+  EXPECT_NEAR(sound->info.duration, 10 * kUnitsPerSecond, kUnitsPerSecond / 10);
   EXPECT_NEAR(sound->info.bit_rate, ReadFile(path).size() * 8 / 10, 1000);
 }
 
@@ -179,7 +179,7 @@ TEST(CodecFormats, FollowQuickSeeks) {
   std::mt19937 random(9);
   for (int i = 0; i < 200; ++i) {
     const int64_t frame = random() % 40000;
-    ASSERT_TRUE(decoder->Seek((frame * kSecond + 44099) / 44100));
+    ASSERT_TRUE(decoder->Seek((frame * kUnitsPerSecond + 44099) / 44100));
     if (i % 3 == 0) continue;
     std::string piece(1 + random() % 9000, 0);
     ASSERT_EQ(decoder->Read(piece.data(), static_cast<int>(piece.size())), std::ssize(piece));
@@ -194,7 +194,8 @@ TEST(CodecFormats, FindTheirPlaceInLongOggPages) {
                 "-f lavfi -i anoisesrc=r=44100:a=0.3:seed=7:d=5 -ac 2 -c:a flac -sample_fmt s16");
   const std::string song = DecodeByFfmpeg(path, "s16le");
   for (int hundredths = 10; hundredths < 500; hundredths += 35) {
-    EXPECT_TRUE(Decode(path, hundredths * kSecond / 100)->pcm == song.substr(hundredths * 441 * 4))
+    EXPECT_TRUE(Decode(path, hundredths * kUnitsPerSecond / 100)->pcm ==
+                song.substr(hundredths * 441 * 4))
         << hundredths;
   }
 }
@@ -207,7 +208,7 @@ TEST(CodecFormats, PlayAllSongsOfAChainedOggFile) {
   const std::string path = WriteFile("chain.ogg", ReadFile(first) + ReadFile(second));
   const std::string whole = Decode(path)->pcm;
   EXPECT_NEAR(whole.size(), 5 * 44100 * 4, 4096);
-  EXPECT_TRUE(Decode(path, 2 * kSecond)->pcm == whole.substr(2 * 44100 * 4));
+  EXPECT_TRUE(Decode(path, 2 * kUnitsPerSecond)->pcm == whole.substr(2 * 44100 * 4));
 }
 
 TEST(CodecFormats, OpenNoOtherFile) {
@@ -226,7 +227,7 @@ TEST(CodecFormats, ExcerptsEndAtTheirSample) {
   auto player = CreatePlayer(&sink);
   Ear ear;
   player->OpenStream(OpenFile(path).get(), nullptr,
-                     zenmo::Make<Excerpt>(kSecond / 10, 9 * kSecond / 10).get());
+                     zenmo::Make<Excerpt>(kUnitsPerSecond / 10, 9 * kUnitsPerSecond / 10).get());
   player->Play();
   ASSERT_TRUE(sink.WaitFor("ended 0"));
   const std::vector<uint32_t> heard = ear.Heard();

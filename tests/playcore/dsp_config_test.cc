@@ -9,7 +9,8 @@
 #include <filesystem>
 #include <thread>
 
-#include "playcore/audio/test_tones.h"
+#include "platform/graph/media_time.h"
+#include "playcore/audio/testing/test_tones.h"
 #include "tests/playcore/player_host.h"
 #include "tests/support/media.h"
 
@@ -20,7 +21,6 @@ using playcore::StereoTone;
 using playcore::ToneLevel;
 
 constexpr int kRate = 44100;
-constexpr int64_t kSecond = 10'000'000;
 
 std::string WriteWave(const std::string& name, const std::vector<int16_t>& stereo) {
   const std::string raw =
@@ -133,9 +133,9 @@ TEST(DSPConfig, SpectrumShowsWhatIsHeard) {
       std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
   };
-  wait_for_position(kSecond / 2);
+  wait_for_position(kUnitsPerSecond / 2);
   const int frames_before = sink.frames;
-  wait_for_position(3 * kSecond / 2);
+  wait_for_position(3 * kUnitsPerSecond / 2);
   EXPECT_NEAR(sink.frames - frames_before, 21.5, 2.5);
   EXPECT_EQ(sink.peak, 46);
 
@@ -153,7 +153,7 @@ TEST(DSPConfig, SpectrumShowsWhatIsHeard) {
   player->Play();
   for (int i = 0; i < 2; ++i) {
     const int64_t before = HeardFrames();
-    wait_for_position(3 * kSecond + kSecond / 2);
+    wait_for_position(3 * kUnitsPerSecond + kUnitsPerSecond / 2);
     const std::vector<int16_t> heard = Samples(ReadFrames(HeardFile()));
     const auto is_loud = [](int x) { return x > 8000; };
     auto quiet = heard.begin() + 2 * before;
@@ -161,8 +161,8 @@ TEST(DSPConfig, SpectrumShowsWhatIsHeard) {
     const auto change = std::find_if(quiet, heard.end(), is_loud);
     const int64_t heard_first = (change - heard.begin()) / 2;
     EXPECT_NEAR((sink.heard_at_change - heard_first) / double{kRate}, 0, 0.1);
-    player->Seek(2 * kSecond);
-    while (sink.positions().back() > 3 * kSecond) {
+    player->Seek(2 * kUnitsPerSecond);
+    while (sink.positions().back() > 3 * kUnitsPerSecond) {
       std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
   }

@@ -10,6 +10,7 @@
 
 #include "platform/base/encodings.h"
 #include "platform/base/waitable_event.h"
+#include "platform/graph/media_time.h"
 #include "playcore/formats/dsd/testing/dsd_files.h"
 #include "tests/playcore/player_host.h"
 #include "tests/support/media.h"
@@ -22,7 +23,6 @@ using testing::ElementsAre;
 using testing::Ge;
 using testing::Le;
 
-constexpr int64_t kSecond = 10'000'000;
 constexpr size_t kRate = 44100;
 
 void* Cookie(intptr_t number) { return reinterpret_cast<void*>(number); }
@@ -51,7 +51,7 @@ TEST(Player, PlaysAWaveFileToItsEnd) {
   EXPECT_EQ(info.channels, 2);
   EXPECT_EQ(info.sample_rate, 44100);
   EXPECT_EQ(info.bit_rate, 1411200);
-  EXPECT_EQ(info.duration, 10 * kSecond);
+  EXPECT_EQ(info.duration, 10 * kUnitsPerSecond);
   EXPECT_EQ(info.sample_kind, kIntegerSamples);
 
   player->Play();
@@ -64,7 +64,7 @@ TEST(Player, PlaysAWaveFileToItsEnd) {
   const std::vector<int64_t> positions = sink.positions();
   EXPECT_THAT(positions.size(), AllOf(Ge(150u), Le(210u)));
   EXPECT_TRUE(std::is_sorted(positions.begin(), positions.end()));
-  EXPECT_GT(positions.back(), 9.8 * kSecond);
+  EXPECT_GT(positions.back(), 9.8 * kUnitsPerSecond);
 
   const std::vector<uint32_t> song = ReadFrames(path), heard = ear.Heard();
   ASSERT_EQ(heard.size(), song.size());
@@ -79,16 +79,16 @@ TEST(Player, PlaysAnExcerptAndSeeksInIt) {
   auto player = CreatePlayer(&sink);
   Ear ear;
   player->OpenStream(OpenFile(path).get(), Cookie(2),
-                     zenmo::Make<Excerpt>(2 * kSecond, 5 * kSecond).get());
+                     zenmo::Make<Excerpt>(2 * kUnitsPerSecond, 5 * kUnitsPerSecond).get());
   ASSERT_TRUE(sink.WaitFor("opened 2"));
   PlayInfo info{};
   player->GetPlayInfo(&info);
-  EXPECT_EQ(info.duration, 3 * kSecond);
+  EXPECT_EQ(info.duration, 3 * kUnitsPerSecond);
 
-  player->Seek(1 * kSecond);
+  player->Seek(1 * kUnitsPerSecond);
   player->Play();
   ASSERT_TRUE(sink.WaitFor("ended 2"));
-  EXPECT_NEAR(sink.positions().front(), 1 * kSecond, kSecond / 100);
+  EXPECT_NEAR(sink.positions().front(), 1 * kUnitsPerSecond, kUnitsPerSecond / 100);
   const std::vector<uint32_t> heard = ear.Heard();
   ASSERT_GT(heard.size(), kRate);
   EXPECT_NEAR(PlaceIn(song, &heard[kRate], 16), 4.0, 0.01);
@@ -100,7 +100,8 @@ TEST(Player, AnEndOf0IsTheEndOfTheFile) {
   Sink sink;
   auto player = CreatePlayer(&sink);
   Ear ear;
-  player->OpenStream(OpenFile(path).get(), Cookie(3), zenmo::Make<Excerpt>(9 * kSecond, 0).get());
+  player->OpenStream(OpenFile(path).get(), Cookie(3),
+                     zenmo::Make<Excerpt>(9 * kUnitsPerSecond, 0).get());
   player->Play();
   ASSERT_TRUE(sink.WaitFor("ended 3"));
   EXPECT_NEAR(ear.Heard().size(), kRate, kRate / 10);
@@ -291,7 +292,7 @@ TEST(Player, PlaysOnAfterAnyOrderOfCommands) {
       case 0: player->OpenStream(stream.get(), Cookie(1), nullptr); break;
       case 1: player->Stop(); break;
       case 2: player->Pause(); break;
-      case 3: player->Seek(random() % (3 * kSecond)); break;
+      case 3: player->Seek(random() % (3 * kUnitsPerSecond)); break;
       case 4: player->FlushPendingAudioData(); break;
       case 5: player->GetPlayInfo(&info); break;
       case 6: std::this_thread::sleep_for(std::chrono::milliseconds(random() % 20)); break;

@@ -1,6 +1,7 @@
 // What is heard, recorded into files.
 #include <gtest/gtest.h>
 
+#include "platform/graph/media_time.h"
 #include "playcore/include/encoder_wrapper.h"
 #include "playcore/include/recording_event.h"
 #include "tests/playcore/sound_files.h"
@@ -8,8 +9,6 @@
 namespace {
 
 using namespace test;
-
-constexpr int64_t kSecond = 10'000'000;
 
 class Listener : public zenmo::Implements<IAsyncEventSink> {
  public:
@@ -59,7 +58,7 @@ TEST(Recording, HoldsWhatWasHeardUntilTheHostStopsIt) {
   }
   player->OpenStream(OpenFile(song).get(), nullptr, nullptr);
   player->Play();
-  ASSERT_TRUE(listener->WaitFor(kSecond));
+  ASSERT_TRUE(listener->WaitFor(kUnitsPerSecond));
   for (const auto& recording : recordings) player->StopRecording(recording.format);
   player->Stop();
   ASSERT_TRUE(sink.WaitFor("playing 0"));
@@ -83,15 +82,16 @@ TEST(Recording, EndsByItselfAfterItsLongestDuration) {
   Sink sink;
   auto player = CreatePlayer(&sink);
   auto listener = zenmo::Make<Listener>();
-  player->StartRecording(base::UTF8ToWide(path).c_str(), kSecond / 2, listener.get(), kWaveFile, 5);
+  player->StartRecording(base::UTF8ToWide(path).c_str(), kUnitsPerSecond / 2, listener.get(),
+                         kWaveFile, 5);
   player->OpenStream(OpenFile(song).get(), nullptr, nullptr);
   player->Play();
   ASSERT_TRUE(sink.WaitFor("ended 0"));
   EXPECT_EQ(listener->id(), 5);
   ASSERT_EQ(listener->finals().size(), 1u);
-  EXPECT_GE(listener->finals()[0], kSecond / 2);
-  EXPECT_LT(listener->finals()[0], 7 * kSecond / 10);
-  EXPECT_NEAR(Decode(path)->pcm.size(), listener->finals()[0] * 44100 / kSecond * 4, 4);
+  EXPECT_GE(listener->finals()[0], kUnitsPerSecond / 2);
+  EXPECT_LT(listener->finals()[0], 7 * kUnitsPerSecond / 10);
+  EXPECT_NEAR(Decode(path)->pcm.size(), listener->finals()[0] * 44100 / kUnitsPerSecond * 4, 4);
 }
 
 }  // namespace

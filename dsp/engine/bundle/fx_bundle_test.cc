@@ -8,7 +8,7 @@
 
 #include "dsp/engine/bundle/owned_bundle.h"
 #include "dsp/engine/pcm16.h"
-#include "dsp/engine/test_signals.h"
+#include "dsp/engine/testing/test_signals.h"
 
 namespace dsp {
 namespace {

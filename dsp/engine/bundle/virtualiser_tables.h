@@ -1,8 +1,10 @@
 // The fixed filters of the virtualiser, by rate index.
 //
-// The rows for 8000, 44100 and, of middle and side, 48000 Hz are given. The
-// others follow the levels of the 44100 Hz row by least squares: within 0.4 dB
-// from 40 Hz to 0.45 of the sample rate.
+// The reference rows, which define the effect's sound and must stay exact, are
+// those for 8000 and 44100 Hz and, of middle and side, 48000 Hz. The other rows of
+// middle, side and tone were fitted by least squares to the levels of the 44100 Hz
+// row: within 0.4 dB from 40 Hz to 0.45 of the sample rate. The echo's rows follow
+// the rule above them.
 #pragma once
 
 #include <cstdint>

@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "platform/graph/media_type.h"
+#include "platform/graph/pcm_type.h"
 
 namespace playcore {
 namespace {
@@ -16,16 +17,14 @@ using namespace std::chrono_literals;
 constexpr int kGap = 1024;
 constexpr auto kSpaceInterval = 5ms;
 
-// Of 0 to 6 channels; other numbers leave it to the device.
-constexpr DWORD kSpeakers[] = {0, 0x4, 0x3, 0, 0x33, 0x37, 0x3F};
-
 WAVEFORMATEXTENSIBLE Extend(const WAVEFORMATEX& format) {
   WAVEFORMATEXTENSIBLE extended{};
   extended.Format = format;
   extended.Format.wFormatTag = WAVE_FORMAT_EXTENSIBLE;
   extended.Format.cbSize = sizeof(extended) - sizeof(format);
-  if (format.nChannels < std::size(kSpeakers)) {
-    extended.dwChannelMask = kSpeakers[format.nChannels];
+  // Three channels, and more than six, are left to the device.
+  if (format.nChannels != 3 && format.nChannels <= 6) {
+    extended.dwChannelMask = SpeakerMask(format.nChannels);
   }
   extended.SubFormat = SubtypeOfTag(format.wFormatTag);
   return extended;

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <string_view>
 
+#include "common/big_endian.h"
 #include "platform/base/encodings.h"
 
 namespace playcore {
@@ -16,10 +17,6 @@ using Bytes = std::span<const uint8_t>;
 
 bool StartsWith(Bytes bytes, std::string_view id) {
   return bytes.size() >= id.size() && std::memcmp(bytes.data(), id.data(), id.size()) == 0;
-}
-
-size_t PlainSize(Bytes bytes) {
-  return size_t{bytes[0]} << 24 | bytes[1] << 16 | bytes[2] << 8 | bytes[3];
 }
 
 // 7 bits a byte, so that no size looks like the beginning of an MPEG frame.
@@ -62,7 +59,8 @@ void ReadId3v2(Bytes tag, SacdTrackInfo* info) {
 
   // Sizes inside the tag are synchsafe from version 4 on.
   auto size_at = [&](size_t offset) {
-    return version >= 4 ? SynchsafeSize(tag.subspan(offset)) : PlainSize(tag.subspan(offset));
+    return version >= 4 ? SynchsafeSize(tag.subspan(offset))
+                        : zenmo::ReadBigEndian<uint32_t>(tag.subspan(offset).data());
   };
   if (extended && tag.size() >= 4) {
     size_t skip = size_at(0) + (version >= 4 ? 0 : 4);

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <cstring>
 
+#include "common/big_endian.h"
 #include "playcore/formats/dsd/dsd_bytes.h"
 #include "playcore/formats/dsd/sacd_media.h"
 
@@ -38,7 +39,7 @@ class DsdiffChunks {
     std::memcpy(chunk->id, header, 4);
     chunk->begin = next_ + kHeaderSize;
     const uint64_t room = end_ - chunk->begin;
-    chunk->end = chunk->begin + std::min(ReadBigEndian<uint64_t>(header + 4), room);
+    chunk->end = chunk->begin + std::min(zenmo::ReadBigEndian<uint64_t>(header + 4), room);
     next_ = chunk->end + chunk->size() % 2;
     return true;
   }

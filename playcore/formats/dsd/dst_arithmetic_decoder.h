@@ -1,4 +1,4 @@
-// Takes one answer after another, right or wrong, out of the arithmetic code
+// Takes one residual bit after another out of the arithmetic code
 // that fills the rest of a DST frame.
 #pragma once
 
@@ -22,20 +22,21 @@ class DstArithmeticDecoder {
     if (code_ >> kCodeShift >= range_) throw DstError{"ERROR: Arithmetic decoding error!\n"};
   }
 
-  // True for right. `doubt` is the chance of wrong, in 256ths: 1 to 128.
-  bool Decode(int doubt) {
-    const uint32_t wrong = doubt * (range_ >> 8 | (range_ >> 7 & 1));
-    const uint32_t right = range_ - wrong;
-    const uint64_t border = static_cast<uint64_t>(right) << kCodeShift;
+  // The residual bit: 1 where the prediction holds. `probability` is that of a 0, in
+  // 256ths: 1 to 128.
+  bool Decode(int probability) {
+    const uint32_t zero_range = probability * (range_ >> 8 | (range_ >> 7 & 1));
+    const uint32_t one_range = range_ - zero_range;
+    const uint64_t border = static_cast<uint64_t>(one_range) << kCodeShift;
     // No branches: the processor couldn't foresee them.
-    const bool answer = code_ < border;
-    const uint64_t if_wrong = static_cast<uint64_t>(answer) - 1;
-    code_ -= border & if_wrong;
-    range_ = right + ((wrong - right) & static_cast<uint32_t>(if_wrong));
+    const bool residual = code_ < border;
+    const uint64_t if_zero = static_cast<uint64_t>(residual) - 1;
+    code_ -= border & if_zero;
+    range_ = one_range + ((zero_range - one_range) & static_cast<uint32_t>(if_zero));
     const int shift = __builtin_clz(range_) - (32 - kCodeBits);
     range_ <<= shift;
     Drop(shift);
-    return answer;
+    return residual;
   }
 
   // The first bit of the frame that has not been looked at.

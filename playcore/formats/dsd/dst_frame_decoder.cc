@@ -58,21 +58,21 @@ void DstFrameDecoder::CopyPlain(DstBitReader& bits, std::span<const uint8_t> fra
 void DstFrameDecoder::Reconstruct(DstArithmeticDecoder& code, uint8_t* output) {
   for (int i = 0; i < header_.filters.count; ++i) predictors_[i].Load(header_.filters.tables[i]);
 
-  // The encoder spends one answer on nothing. Its doubt is the first filter's
-  // first weight, its 7 lowest bits in reverse.
+  // The encoder spends one residual bit on nothing. Its probability is the first
+  // filter's first weight, its 7 lowest bits in reverse.
   const int first = header_.filters.tables[0].entries[0];
-  int doubt = 1;
-  for (int bit = 0; bit < 7; ++bit) doubt += (first >> bit & 1) << (6 - bit);
-  code.Decode(doubt);
+  int probability = 1;
+  for (int bit = 0; bit < 7; ++bit) probability += (first >> bit & 1) << (6 - bit);
+  code.Decode(probability);
 
-  std::array<Voice, kDstMaxChannels> voices;
+  std::array<ChannelState, kDstMaxChannels> states;
   const int stride = DstPredictor::kPastBytes + bytes_;
   for (int c = 0; c < channels_; ++c) {
     const DstTableSet& filters = header_.filters;
     uint8_t* past = past_.data() + c * stride;
     std::memset(past, kDsdSilence, DstPredictor::kPastBytes);
-    voices[c].next = past + DstPredictor::kPastBytes;
-    voices[c].half_until = header_.half_probability[c]
+    states[c].next = past + DstPredictor::kPastBytes;
+    states[c].half_until = header_.half_probability[c]
                                ? filters.tables[filters.channels[c].segments[0].table].length
                                : 0;
   }
@@ -81,19 +81,19 @@ void DstFrameDecoder::Reconstruct(DstArithmeticDecoder& code, uint8_t* output) {
     end = bytes_;
     for (int c = 0; c < channels_; ++c) {
       const DstSegments::Segment& filter = header_.filters.channels[c].At(begin);
-      const DstSegments::Segment& doubts = header_.probabilities.channels[c].At(begin);
-      const DstTable& table = header_.probabilities.tables[doubts.table];
-      voices[c].predictor = &predictors_[filter.table];
-      voices[c].doubts = table.entries.data();
-      voices[c].last_doubt = table.length - 1;
-      end = std::min({end, filter.end, doubts.end});
+      const DstSegments::Segment& segment = header_.probabilities.channels[c].At(begin);
+      const DstTable& table = header_.probabilities.tables[segment.table];
+      states[c].predictor = &predictors_[filter.table];
+      states[c].probabilities = table.entries.data();
+      states[c].last_index = table.length - 1;
+      end = std::min({end, filter.end, segment.end});
     }
-    DecodeRun(code, voices.data(), begin, end, output);
+    DecodeRun(code, states.data(), begin, end, output);
   }
 }
 
-void DstFrameDecoder::DecodeRun(DstArithmeticDecoder& shared_code, const Voice* voices, int begin,
-                                int end, uint8_t* output) {
+void DstFrameDecoder::DecodeRun(DstArithmeticDecoder& shared_code, const ChannelState* states,
+                                int begin, int end, uint8_t* output) {
   DstArithmeticDecoder code = shared_code;  // a copy, so that it stays in registers
   const int channels = channels_;
   output += begin * channels;
@@ -101,23 +101,24 @@ void DstFrameDecoder::DecodeRun(DstArithmeticDecoder& shared_code, const Voice* 
     DstPredictor::Sums from_past[kDstMaxChannels];
     int started[kDstMaxChannels];  // a 1, then the bits of the byte under way
     for (int c = 0; c < channels; ++c) {
-      from_past[c] = voices[c].predictor->FromPast(voices[c].next + i);
+      from_past[c] = states[c].predictor->FromPast(states[c].next + i);
       started[c] = 1;
     }
     for (int bit = 0; bit < 8; ++bit) {
       for (int c = 0; c < channels; ++c) {
-        const Voice& voice = voices[c];
+        const ChannelState& state = states[c];
         const auto prediction =
-            static_cast<int16_t>(from_past[c][bit] + voice.predictor->FromStarted(started[c]));
-        const int doubt = 8 * i + bit < voice.half_until
-                              ? 128
-                              : voice.doubts[std::min(std::abs(prediction) >> 3, voice.last_doubt)];
-        const bool right = code.Decode(doubt);
-        started[c] = started[c] << 1 | ((prediction < 0) ^ right);
+            static_cast<int16_t>(from_past[c][bit] + state.predictor->FromStarted(started[c]));
+        const int probability =
+            8 * i + bit < state.half_until
+                ? 128
+                : state.probabilities[std::min(std::abs(prediction) >> 3, state.last_index)];
+        const bool residual = code.Decode(probability);
+        started[c] = started[c] << 1 | ((prediction < 0) ^ residual);
       }
     }
     for (int c = 0; c < channels; ++c) {
-      *output++ = voices[c].next[i] = static_cast<uint8_t>(started[c]);
+      *output++ = states[c].next[i] = static_cast<uint8_t>(started[c]);
     }
   }
   shared_code = code;

@@ -28,18 +28,18 @@ class DstFrameDecoder {
 
  private:
   // One channel in a part of the frame where its filter and its table hold.
-  struct Voice {
+  struct ChannelState {
     const DstPredictor* predictor;
-    const int16_t* doubts;  // by how clear the prediction is
-    int last_doubt;
-    int half_until;  // up to this bit, right and wrong are equally likely
+    const int16_t* probabilities;  // by how clear the prediction is
+    int last_index;
+    int half_until;  // up to this bit, the probability is one half
     uint8_t* next;   // in the channel's bytes, behind those that are known
   };
 
   void CopyPlain(DstBitReader& bits, std::span<const uint8_t> frame, uint8_t* output,
                  int frame_number) const;
   void Reconstruct(DstArithmeticDecoder& code, uint8_t* output);
-  void DecodeRun(DstArithmeticDecoder& code, const Voice* voices, int begin, int end,
+  void DecodeRun(DstArithmeticDecoder& code, const ChannelState* states, int begin, int end,
                  uint8_t* output);
 
   int channels_ = 0;

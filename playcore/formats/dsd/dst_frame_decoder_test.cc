@@ -47,7 +47,7 @@ TEST_F(DstFrameDecoderTest, DecodesAllFormsOfFrame) {
     change(cases.back().layout);
   };
   add("one for both channels", [](DstLayout& layout) {
-    for (auto* tables : {&layout.filters, &layout.doubts}) {
+    for (auto* tables : {&layout.filters, &layout.probabilities}) {
       tables->segments = {{{0, 0}}, {{0, 0}}};
       tables->tables.resize(1);
     }
@@ -59,23 +59,23 @@ TEST_F(DstFrameDecoderTest, DecodesAllFormsOfFrame) {
   });
   add("filters of 1 and of 128 places, a table of 1 entry", [&](DstLayout& layout) {
     layout.filters.tables = {{-200}, FitDstLayout(frame, 2, 128).filters.tables[1]};
-    layout.doubts.tables[0] = {128};
+    layout.probabilities.tables[0] = {128};
   });
   add("segments that all share", [](DstLayout& layout) {
-    for (auto* tables : {&layout.filters, &layout.doubts}) {
+    for (auto* tables : {&layout.filters, &layout.probabilities}) {
       tables->segments = {{{128, 0}, {1000, 1}, {2000, 0}, {0, 1}},
                           {{128, 0}, {1000, 1}, {2000, 0}, {0, 1}}};
     }
   });
   add("segments of each channel, and others for the tables", [](DstLayout& layout) {
     layout.filters.segments = {{{3000, 0}, {0, 1}}, {{1500, 1}, {1500, 0}, {0, 1}}};
-    layout.doubts.segments = {
+    layout.probabilities.segments = {
         {{4, 0}, {8, 1}, {16, 0}, {32, 1}, {64, 0}, {128, 1}, {256, 0}, {0, 1}}, {{0, 1}}};
   });
   for (int method = 0; method < 3; ++method) {
     add("coded tables", [method](DstLayout& layout) {
       layout.filters.method = method;
-      layout.doubts.method = method;
+      layout.probabilities.method = method;
     });
   }
   for (const Case& c : cases) {

@@ -49,7 +49,7 @@ struct DstFrameHeader {
   DstTableSet filters;
   DstTableSet probabilities;
   // The first bits of these channels, before the filter has a past of its own,
-  // are as likely to be right as wrong.
+  // are coded with a probability of one half.
   std::array<bool, kDstMaxChannels> half_probability;
 };
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/big_endian.h"
 #include "playcore/formats/dsd/dsd_bytes.h"
 #include "playcore/formats/dsd/dsd_tag.h"
 
@@ -20,7 +21,7 @@ template <class T>
 bool ReadNumber(sacd_media_t* media, T* number) {
   uint8_t bytes[sizeof(T)];
   if (!media->ReadAll(bytes, sizeof(T))) return false;
-  *number = ReadBigEndian<T>(bytes);
+  *number = zenmo::ReadBigEndian<T>(bytes);
   return true;
 }
 
@@ -107,10 +108,10 @@ void sacd_dsdiff_t::ReadMarks(const DsdiffChunk& chunk) {
   for (DsdiffChunk mark; chunks.Next(&mark);) {
     uint8_t bytes[kMarkSize];
     if (!mark.Is("MARK") || mark.size() < kMarkSize || !media_->ReadAll(bytes, kMarkSize)) continue;
-    const int hours = ReadBigEndian<uint16_t>(bytes);
-    const int64_t samples = ReadBigEndian<uint32_t>(bytes + 4);
-    const int64_t offset = ReadBigEndian<int32_t>(bytes + 8);
-    marks_.push_back({.type = ReadBigEndian<uint16_t>(bytes + 12),
+    const int hours = zenmo::ReadBigEndian<uint16_t>(bytes);
+    const int64_t samples = zenmo::ReadBigEndian<uint32_t>(bytes + 4);
+    const int64_t offset = zenmo::ReadBigEndian<int32_t>(bytes + 8);
+    marks_.push_back({.type = zenmo::ReadBigEndian<uint16_t>(bytes + 12),
                       .seconds = hours * 3600 + bytes[2] * 60 + bytes[3],
                       .samples = samples + offset});
   }
@@ -195,7 +196,7 @@ bool sacd_dsdiff_t::ReadDstFrame(uint8_t* buffer, int* length, SacdFrame* kind) 
   while (position < read_end_) {
     uint8_t header[kFrameHeaderSize];
     if (!media_->Seek(position) || !media_->ReadAll(header, sizeof(header))) break;
-    const auto size = ReadBigEndian<uint64_t>(header + 4);
+    const auto size = zenmo::ReadBigEndian<uint64_t>(header + 4);
     const bool fits = size > 0 && size <= static_cast<uint64_t>(*length);
     const int64_t next = position + kFrameHeaderSize + size + size % 2;
     if (fits && std::memcmp(header, "DSTF", 4) == 0) {

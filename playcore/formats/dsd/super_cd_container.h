@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "playcore/formats/dsd/super_cd_decoder.h"
-#include "playcore/formats/media_container.h"
+#include "playcore/formats/splitter/media_container.h"
 
 namespace playcore {
 

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "common/unknown.h"
+#include "platform/graph/media_time.h"
 #include "playcore/formats/dsd/dsd_bytes.h"
 #include "playcore/include/dsd_media_type.h"
 
@@ -13,7 +14,6 @@ namespace {
 
 constexpr int kPcmRate = 44100;
 constexpr int kPcmFrames = kPcmRate / 75;  // in a frame of one-bit samples
-constexpr int64_t kSecond = 10'000'000;
 
 }  // namespace
 
@@ -67,7 +67,7 @@ void SuperCDDecoder::DescribePcm(AudioTrack* track) const {
 void SuperCDDecoder::Seek(int64_t target) {
   ended_ = false;
   time_stamp_ = target;
-  reader_->SeekSeconds(static_cast<double>(target) / kSecond);
+  reader_->SeekSeconds(static_cast<double>(target) / kUnitsPerSecond);
 }
 
 bool SuperCDDecoder::ReadPacket(PacketList& packets, bool dsd_output) {
@@ -119,7 +119,7 @@ uint8_t* SuperCDDecoder::Drain() {
 
 void SuperCDDecoder::AppendDsd(PacketList& packets, const uint8_t* frame) {
   const int64_t start = time_stamp_;
-  time_stamp_ += frame_size_ * 8 * kSecond / (int64_t{channels_} * rate_);
+  time_stamp_ += frame_size_ * 8 * kUnitsPerSecond / (int64_t{channels_} * rate_);
   packets.push_back(zenmo::Make<MediaPacket>(kStreamNumber, frame, frame_size_, start, time_stamp_,
                                              true, false, true));
 }
@@ -147,7 +147,7 @@ void SuperCDDecoder::AppendEnd(PacketList& packets) {
 
 void SuperCDDecoder::AppendSamples(PacketList& packets, int first, int count) {
   const int64_t start = time_stamp_;
-  time_stamp_ += count * kSecond / kPcmRate;
+  time_stamp_ += count * kUnitsPerSecond / kPcmRate;
   packets.push_back(zenmo::Make<MediaPacket>(kStreamNumber, pcm_.data() + first * channels_,
                                              count * channels_ * int{sizeof(float)}, start,
                                              time_stamp_, true, false, true));

@@ -8,11 +8,11 @@
 #include <memory>
 #include <vector>
 
-#include "playcore/formats/audio_track.h"
 #include "playcore/formats/dsd/dsd_pcm_stage.h"
 #include "playcore/formats/dsd/dst_decoder_pool.h"
 #include "playcore/formats/dsd/sacd_reader.h"
-#include "playcore/formats/media_packet.h"
+#include "playcore/formats/splitter/audio_track.h"
+#include "playcore/formats/splitter/media_packet.h"
 
 namespace playcore {
 

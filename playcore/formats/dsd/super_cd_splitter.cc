@@ -1,5 +1,6 @@
 #include "playcore/formats/dsd/super_cd_splitter.h"
 
+#include "platform/graph/pcm_type.h"
 #include "playcore/formats/dsd/super_cd_container.h"
 #include "playcore/include/dsd_media_type.h"
 
@@ -41,15 +42,10 @@ class SuperCDOutputPin : public BaseSplitterOutputPin {
 // More than two channels say where they sound. The sub-format is that of PCM
 // for one-bit samples too.
 void NameSpeakers(MediaType* type) {
-  constexpr DWORD kMasks[] = {0x7, 0x33, 0x37, 0x3F};  // for 3 to 6 channels
   const WORD channels = type->Format<WAVEFORMATEX>()->nChannels;
   if (channels < 3 || channels > 6) return;
-  auto* format = type->AllocateFormat<WAVEFORMATEXTENSIBLE>();
-  format->Format.wFormatTag = WAVE_FORMAT_EXTENSIBLE;
-  format->Format.cbSize = sizeof(WAVEFORMATEXTENSIBLE) - sizeof(WAVEFORMATEX);
-  format->wValidBitsPerSample = format->Format.wBitsPerSample;
-  format->dwChannelMask = kMasks[channels - 3];
-  format->SubFormat = KSDATAFORMAT_SUBTYPE_IEEE_FLOAT;
+  *type = WithSpeakers(*type, SpeakerMask(channels));
+  type->Format<WAVEFORMATEXTENSIBLE>()->SubFormat = KSDATAFORMAT_SUBTYPE_IEEE_FLOAT;
 }
 
 }  // namespace

@@ -1,7 +1,7 @@
 // Plays DSD sources: one pin that offers one-bit samples first, then float PCM.
 #pragma once
 
-#include "playcore/formats/stream_splitter.h"
+#include "playcore/formats/splitter/stream_splitter.h"
 
 namespace playcore {
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "playcore/formats/matroska_ids.h"
+#include "playcore/formats/matroska/matroska_ids.h"
 
 namespace test {
 

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <string>
 
-#include "playcore/formats/mpeg_audio_header.h"
+#include "playcore/formats/mp3/mpeg_audio_header.h"
 
 namespace test {
 

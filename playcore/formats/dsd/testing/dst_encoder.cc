@@ -28,13 +28,13 @@ class ArithmeticEncoder {
  public:
   explicit ArithmeticEncoder(std::vector<uint8_t>& bits) : bits_(bits) {}
 
-  void Encode(bool right, int doubt) {
-    const int wrong = doubt * (range_ >> 8 | (range_ >> 7 & 1));
-    if (right) {
-      range_ -= wrong;
+  void Encode(bool residual, int probability) {
+    const int zero_range = probability * (range_ >> 8 | (range_ >> 7 & 1));
+    if (residual) {
+      range_ -= zero_range;
     } else {
-      low_ += range_ - wrong;
-      range_ = wrong;
+      low_ += range_ - zero_range;
+      range_ = zero_range;
       if (low_ >> 12) {  // carry
         size_t i = bits_.size();
         while (bits_[--i]) bits_[i] = 0;
@@ -202,20 +202,20 @@ std::vector<int> FitFilter(const std::vector<int>& signs, int order) {
   return filter;
 }
 
-// How often the filter is wrong, by how clear its prediction is.
-std::vector<int> FitDoubts(const std::vector<int>& signs, const std::vector<int>& filter) {
-  int wrong[64] = {}, all[64] = {};
+// How often the filter errs, by how clear its prediction is.
+std::vector<int> FitProbabilities(const std::vector<int>& signs, const std::vector<int>& filter) {
+  int errors[64] = {}, all[64] = {};
   for (size_t i = 128; i < signs.size(); ++i) {
     int prediction = Predict(filter, &signs[i]);
     int clearness = std::min(std::abs(prediction) >> 3, 63);
     ++all[clearness];
-    wrong[clearness] += (prediction < 0) != (signs[i] < 0);
+    errors[clearness] += (prediction < 0) != (signs[i] < 0);
   }
-  std::vector<int> doubts;
+  std::vector<int> probabilities;
   for (int i = 0; i < 64; ++i) {
-    doubts.push_back(std::clamp(256 * (wrong[i] + 1) / (all[i] + 2), 1, 128));
+    probabilities.push_back(std::clamp(256 * (errors[i] + 1) / (all[i] + 2), 1, 128));
   }
-  return doubts;
+  return probabilities;
 }
 
 const std::vector<int>& TableAt(const DstLayout::Tables& tables, int channel, int byte) {
@@ -235,8 +235,8 @@ DstLayout FitDstLayout(std::span<const uint8_t> frame, int channels, int order) 
     std::vector<int> signs = Signs(frame, channels, c);
     layout.filters.segments.push_back({{0, c}});
     layout.filters.tables.push_back(FitFilter(signs, order));
-    layout.doubts.segments.push_back({{0, c}});
-    layout.doubts.tables.push_back(FitDoubts(signs, layout.filters.tables[c]));
+    layout.probabilities.segments.push_back({{0, c}});
+    layout.probabilities.tables.push_back(FitProbabilities(signs, layout.filters.tables[c]));
   }
   return layout;
 }
@@ -248,32 +248,32 @@ std::vector<uint8_t> EncodeDst(std::span<const uint8_t> frame, int channels,
   bits.Write(1, 1);
 
   const auto filter_lengths = ToldLengths(layout.filters.segments);
-  const auto doubt_lengths = ToldLengths(layout.doubts.segments);
-  bits.Write(filter_lengths == doubt_lengths, 1);
+  const auto probability_lengths = ToldLengths(layout.probabilities.segments);
+  bits.Write(filter_lengths == probability_lengths, 1);
   WriteSegmentation(bits, filter_lengths, bytes, 128);
-  if (filter_lengths != doubt_lengths) WriteSegmentation(bits, doubt_lengths, bytes, 4);
+  if (filter_lengths != probability_lengths) WriteSegmentation(bits, probability_lengths, bytes, 4);
 
   const auto filter_mapping = Mapping(layout.filters.segments);
-  const auto doubt_mapping = Mapping(layout.doubts.segments);
-  bits.Write(filter_mapping == doubt_mapping, 1);
+  const auto probability_mapping = Mapping(layout.probabilities.segments);
+  bits.Write(filter_mapping == probability_mapping, 1);
   WriteMapping(bits, filter_mapping);
-  if (filter_mapping != doubt_mapping) WriteMapping(bits, doubt_mapping);
+  if (filter_mapping != probability_mapping) WriteMapping(bits, probability_mapping);
 
   for (int c = 0; c < channels; ++c) bits.Write(layout.half_probability, 1);
   for (const auto& filter : layout.filters.tables) {
     WriteTable(bits, filter, layout.filters.method, true);
   }
-  for (const auto& doubts : layout.doubts.tables) {
-    WriteTable(bits, doubts, layout.doubts.method, false);
+  for (const auto& probabilities : layout.probabilities.tables) {
+    WriteTable(bits, probabilities, layout.probabilities.method, false);
   }
 
   bits.Write(0, 1);
   ArithmeticEncoder code(bits.bits);
-  int first_doubt = 1;
+  int first_probability = 1;
   for (int bit = 0; bit < 7; ++bit) {
-    first_doubt += (layout.filters.tables[0][0] >> bit & 1) << (6 - bit);
+    first_probability += (layout.filters.tables[0][0] >> bit & 1) << (6 - bit);
   }
-  code.Encode(true, first_doubt);
+  code.Encode(true, first_probability);
 
   std::vector<std::vector<int>> signs;
   for (int c = 0; c < channels; ++c) signs.push_back(Signs(frame, channels, c));
@@ -281,11 +281,12 @@ std::vector<uint8_t> EncodeDst(std::span<const uint8_t> frame, int channels,
     for (int c = 0; c < channels; ++c) {
       const int* next = &signs[c][128 + i];
       const int prediction = Predict(TableAt(layout.filters, c, i / 8), next);
-      const std::vector<int>& doubts = TableAt(layout.doubts, c, i / 8);
-      const size_t clearness = std::min<size_t>(std::abs(prediction) >> 3, doubts.size() - 1);
+      const std::vector<int>& probabilities = TableAt(layout.probabilities, c, i / 8);
+      const size_t clearness =
+          std::min<size_t>(std::abs(prediction) >> 3, probabilities.size() - 1);
       const int first_order = static_cast<int>(TableAt(layout.filters, c, 0).size());
       const bool half = layout.half_probability && i < first_order;
-      code.Encode((prediction < 0) == (*next < 0), half ? 128 : doubts[clearness]);
+      code.Encode((prediction < 0) == (*next < 0), half ? 128 : probabilities[clearness]);
     }
   }
   code.Finish();

@@ -12,7 +12,7 @@
 
 namespace playcore {
 
-// How a frame tells its filters and its tables of doubt. Segments are listed
+// How a frame tells its filters and its probability tables. Segments are listed
 // by channel.
 struct DstLayout {
   struct Segment {
@@ -26,7 +26,7 @@ struct DstLayout {
     int method = -1;
   };
   Tables filters;
-  Tables doubts;
+  Tables probabilities;
   bool half_probability = true;
 };
 

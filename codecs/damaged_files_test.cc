@@ -1,0 +1,98 @@
+// Files from anywhere: cut off, and with bytes that mean something else.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstring>
+#include <random>
+
+#include "codecs/media_file.h"
+#include "codecs/sound_decoder.h"
+#include "codecs/track_type.h"
+#include "common/unknown.h"
+#include "tests/support/media.h"
+
+namespace codecs {
+namespace {
+
+class Bytes : public zenmo::Implements<ISourceStream> {
+ public:
+  explicit Bytes(std::string data) : data_(std::move(data)) {}
+
+  HRESULT Abort() override { return S_OK; }
+  HRESULT ClearAbort() override { return S_OK; }
+  HRESULT GetSize(int64_t* size) override {
+    *size = std::ssize(data_);
+    return S_OK;
+  }
+  HRESULT GetPosition(int64_t* position) override {
+    *position = position_;
+    return S_OK;
+  }
+  HRESULT IsEOF(bool* eof) override {
+    *eof = position_ >= std::ssize(data_);
+    return S_OK;
+  }
+  HRESULT Read(void* buffer, uint32_t length, uint32_t* read) override {
+    const int64_t left = std::max<int64_t>(std::ssize(data_) - position_, 0);
+    *read = static_cast<uint32_t>(std::min<int64_t>(left, length));
+    std::memcpy(buffer, data_.data() + std::min<int64_t>(position_, std::ssize(data_)), *read);
+    position_ += *read;
+    return S_OK;
+  }
+  HRESULT Seek(int64_t position) override {
+    position_ = position;
+    return S_OK;
+  }
+
+ private:
+  const std::string data_;
+  int64_t position_ = 0;
+};
+
+// How many bytes of PCM the first track has from a position on; -1 when the file
+// doesn't open.
+int64_t Decode(const std::string& data, int64_t position) {
+  const auto file = MediaFile::Open(zenmo::Make<Bytes>(data));
+  if (!file) return -1;
+  const auto decoder =
+      SoundDecoder::Open(ReadTrackType(TypeOfTrack(file->track(0), file->BitRate(0))));
+  if (!decoder) return -1;
+  int64_t size = 0;
+  auto receive = [&] {
+    while (const auto block = decoder->Receive()) size += std::ssize(block->pcm);
+  };
+  file->Seek(position);
+  while (const auto packet = file->Read()) {
+    if (packet->track != 0) continue;
+    decoder->Send(packet->data.get());
+    receive();
+  }
+  decoder->Send(nullptr);
+  receive();
+  return size;
+}
+
+TEST(DamagedFiles, DoNoHarm) {
+  std::mt19937 random(1);
+  for (const char* name : {"x.flac", "x.ogg", "x.opus", "x.wv", "x.wma", "x.m4a", "x.aac", "x.aiff",
+                           "x.mka", "x.tta", "x.ac3", "x.avi", "x.caf", "x.au", "x.wav", "x.mpg"}) {
+    SCOPED_TRACE(name);
+    const std::string whole =
+        test::ReadFile(test::MakeMedia(name, "-f lavfi -i anoisesrc=r=44100:a=0.3:d=0.5 -ac 2"));
+    const int64_t size = Decode(whole, 0);
+    EXPECT_GT(size, 80'000);
+    for (size_t part = 0; part < 8; ++part) {
+      EXPECT_LE(Decode(whole.substr(0, whole.size() * part / 8), 0), size);
+    }
+    for (int i = 0; i < 40; ++i) {
+      std::string damaged = whole;
+      // Most of what matters stands at the beginning.
+      const size_t range = i % 2 ? whole.size() : std::min<size_t>(whole.size(), 600);
+      for (int j = 0; j < 1 + i / 4; ++j) damaged[random() % range] = static_cast<char>(random());
+      Decode(damaged, random() % 10'000'000);
+    }
+  }
+}
+
+}  // namespace
+}  // namespace codecs

@@ -1,0 +1,166 @@
+#include "codecs/media_file.h"
+
+#include <algorithm>
+#include <span>
+#include <string_view>
+
+#include "common/unknown.h"
+#include "platform/graph/media_time.h"
+
+namespace codecs {
+namespace {
+
+// What the player core's own splitters know better is left to them: MP3, and DSD
+// in its two formats. Playlists aren't here either.
+constexpr char kFormats[] =
+    "aac,ac3,aiff,amr,ape,asf,au,avi,caf,dts,dtshd,eac3,flac,flv,loas,matroska,mlp,mov,mpc,mpc8,"
+    "mpeg,mpegts,ogg,oma,rm,shn,tak,truehd,tta,voc,vqf,w64,wav,wv,xwma";
+
+// Damaged files have times of any size: held here, they can be added up.
+
+constexpr AVRational kUnits = {1, kUnitsPerSecond};
+
+int64_t ToUnits(int64_t time, AVRational base) {
+  return std::clamp(av_rescale_q(time, base, kUnits), -kLargestTime, kLargestTime);
+}
+
+// Takes some tenths of a second at most.
+constexpr int64_t kQuicklyRead = 64 << 20;
+
+// How far before its target a seek begins. A lossy decoder needs some packets until it
+// sounds as it should, and after a seek Ogg's times are right from the second page on.
+constexpr int64_t kPreroll = 1'000'000;
+constexpr int64_t kOggPreroll = 10'000'000;
+
+std::span<AVStream*> StreamsOf(AVFormatContext* demuxer) {
+  return {demuxer->streams, demuxer->nb_streams};
+}
+
+// Else the search for the streams' properties decodes them: a large cover takes
+// longer than all the rest.
+void ForgetPictures(AVFormatContext* demuxer) {
+  for (AVStream* stream : StreamsOf(demuxer)) {
+    if (stream->codecpar->codec_type != AVMEDIA_TYPE_VIDEO) continue;
+    stream->codecpar->codec_type = AVMEDIA_TYPE_DATA;
+    stream->codecpar->codec_id = AV_CODEC_ID_NONE;
+    stream->discard = AVDISCARD_ALL;
+  }
+}
+
+}  // namespace
+
+std::unique_ptr<MediaFile> MediaFile::Open(scoped_refptr<ISourceStream> stream) {
+  if (!stream) return nullptr;
+  std::unique_ptr<MediaFile> file(new MediaFile(std::move(stream)));
+  if (!file->Load()) return nullptr;
+  file->duration_ = file->FindDuration();
+  return file->tracks_.empty() ? nullptr : std::move(file);
+}
+
+bool MediaFile::Load() {
+  tracks_.clear();
+  demuxer_ = nullptr;
+  io_ = SUCCEEDED(stream_->Seek(0)) ? ffmpeg::ReadFrom(stream_.get()) : nullptr;
+  if (io_) demuxer_ = ffmpeg::OpenDemuxer(io_.get(), kFormats);
+  AVFormatContext* demuxer = demuxer_.get();
+  if (!demuxer) return false;
+  seek_stream_ = av_find_default_stream_index(demuxer);
+  ForgetPictures(demuxer);
+  if (avformat_find_stream_info(demuxer, nullptr) < 0) return false;
+
+  for (AVStream* stream : StreamsOf(demuxer)) {
+    const AVCodecParameters& codec = *stream->codecpar;
+    if (codec.codec_type == AVMEDIA_TYPE_AUDIO && avcodec_find_decoder(codec.codec_id) &&
+        codec.sample_rate > 0 && codec.ch_layout.nb_channels > 0) {
+      tracks_.push_back({stream, 0});
+    } else {
+      stream->discard = AVDISCARD_ALL;
+    }
+  }
+  if (demuxer->start_time != AV_NOPTS_VALUE) {
+    origin_ = ToUnits(std::max<int64_t>(demuxer->start_time, 0), AV_TIME_BASE_Q);
+  }
+  return !tracks_.empty();
+}
+
+// Some formats tell none, and libavformat then guesses from the bit rate of the first
+// seconds. A quiet beginning makes that many times too long: better look at all packets.
+int64_t MediaFile::FindDuration() {
+  int64_t size = 0;
+  const bool is_guess = demuxer_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE;
+  const bool is_at_hand = SUCCEEDED(stream_->GetSize(&size)) && size <= kQuicklyRead &&
+                          !zenmo::Query<ISourceStreamBuffering>(stream_);
+  if (!is_guess || !is_at_hand) {
+    return demuxer_->duration > 0 ? ToUnits(demuxer_->duration, AV_TIME_BASE_Q) : kUnknownDuration;
+  }
+  int64_t end = 0;
+  while (const auto packet = Read()) end = std::max(end, tracks_[packet->track].end);
+  if (end > 0) measured_bit_rate_ = av_rescale(size, 8 * kUnits.den, end);
+  at_beginning_ = Load();
+  return end;
+}
+
+int MediaFile::BitRate(int track) const {
+  const int64_t told = this->track(track).bit_rate;
+  const int64_t rate = measured_bit_rate_ > 0 ? measured_bit_rate_
+                       : told > 0             ? told
+                                              : demuxer_->bit_rate;
+  return static_cast<int>(std::clamp<int64_t>(rate, 0, INT32_MAX));
+}
+
+std::optional<MediaFile::Packet> MediaFile::Read() {
+  if (tracks_.empty()) return std::nullopt;
+  at_beginning_ = false;
+  Packet packet{0, 0, ffmpeg::Packet(av_packet_alloc())};
+  AVPacket* data = packet.data.get();
+  while (data && av_read_frame(demuxer_.get(), data) >= 0) {
+    auto track = std::ranges::find(tracks_, data->stream_index,
+                                   [](const Track& track) { return track.stream->index; });
+    if (track == tracks_.end()) {
+      av_packet_unref(data);
+      continue;
+    }
+    const AVRational base = track->stream->time_base;
+    const int64_t time = data->pts != AV_NOPTS_VALUE ? data->pts : data->dts;
+    packet.track = static_cast<int>(track - tracks_.begin());
+    packet.start = time == AV_NOPTS_VALUE ? track->end : ToUnits(time, base) - origin_;
+    track->end = std::min(packet.start + ToUnits(data->duration, base), kLargestTime);
+    return packet;
+  }
+  return std::nullopt;
+}
+
+void MediaFile::Seek(int64_t position) {
+  const bool is_ogg = demuxer_ && container() == std::string_view("ogg");
+  const int64_t early =
+      std::clamp<int64_t>(position - (is_ogg ? kOggPreroll : kPreroll), 0, kLargestTime);
+  // Only a fresh demuxer tells again what isn't to be heard of the first packets. And
+  // a load that was aborted has left none.
+  if (tracks_.empty() || (early == 0 && !at_beginning_)) at_beginning_ = Load();
+  if (tracks_.empty() || early == 0) return;
+  at_beginning_ = false;
+  for (Track& track : tracks_) track.end = early;
+  // Reads that a seek has aborted are no fault of the file.
+  io_->error = 0;
+  io_->eof_reached = 0;
+  const unsigned streams = demuxer_->nb_streams;
+  // Formats with pictures have their index there; without one a file is searched.
+  for (int index : {seek_stream_, tracks_[0].stream->index}) {
+    if (index < 0) continue;
+    const AVRational base = demuxer_->streams[index]->time_base;
+    const int64_t target = av_rescale_q(origin_ + early, kUnits, base);
+    if (av_seek_frame(demuxer_.get(), index, target, AVSEEK_FLAG_BACKWARD) >= 0) break;
+  }
+  // In an Ogg file one song can follow another. A search that has met the next one takes
+  // it for a track of its own, and it would never be heard.
+  if (is_ogg && demuxer_->nb_streams > streams) ReadTo(early);
+}
+
+void MediaFile::ReadTo(int64_t position) {
+  at_beginning_ = Load();
+  while (const auto packet = Read()) {
+    if (tracks_[packet->track].end >= position) return;
+  }
+}
+
+}  // namespace codecs

@@ -1,0 +1,63 @@
+// A song as libavformat reads it: its sound tracks and their packets.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "platform/base/ref_counted.h"
+#include "platform/ffmpeg/ffmpeg.h"
+#include "platform/graph/media_time.h"
+#include "playcore/include/source_stream.h"
+
+namespace codecs {
+
+// One thread uses it at a time. Times are in units of 100 ns and count from the
+// beginning of the song.
+class MediaFile {
+ public:
+  // Null when the stream has no sound in a format of ours. Whatever the data
+  // names, no other file is opened.
+  static std::unique_ptr<MediaFile> Open(scoped_refptr<ISourceStream> stream);
+
+  int track_count() const { return static_cast<int>(tracks_.size()); }
+  const AVCodecParameters& track(int index) const { return *tracks_[index].stream->codecpar; }
+  int64_t duration() const { return duration_; }
+  int BitRate(int track) const;  // bits per second
+  // As libavformat names it.
+  const char* container() const { return demuxer_->iformat->name; }
+
+  struct Packet {
+    int track;
+    int64_t start;
+    ffmpeg::Packet data;
+  };
+  // Nothing at the end, and when the data can't be read any further.
+  std::optional<Packet> Read();
+  // The next packets begin at the position or, if they can't, somewhere before it.
+  void Seek(int64_t position);
+
+ private:
+  struct Track {
+    AVStream* stream;
+    int64_t end;  // of the last packet: the start of one that tells none
+  };
+
+  explicit MediaFile(scoped_refptr<ISourceStream> stream) : stream_(std::move(stream)) {}
+  // Reads the headers. False when there is nothing to play, and no track then.
+  bool Load();
+  int64_t FindDuration();
+  // From the beginning on, packet by packet.
+  void ReadTo(int64_t position);
+
+  const scoped_refptr<ISourceStream> stream_;
+  ffmpeg::IoContext io_;
+  ffmpeg::Demuxer demuxer_;
+  std::vector<Track> tracks_;
+  int seek_stream_ = -1;  // by which libavformat would seek, or negative
+  int64_t origin_ = 0;    // where the song begins, in libavformat's times
+  int64_t duration_ = 0;
+  int64_t measured_bit_rate_ = 0;  // 0 where the file tells one
+  bool at_beginning_ = true;       // nothing has been read yet
+};
+
+}  // namespace codecs

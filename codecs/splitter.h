@@ -1,0 +1,72 @@
+// Plays whatever libavformat reads: one output pin for each sound track.
+#pragma once
+
+#include <deque>
+#include <mutex>
+
+#include "codecs/media_file.h"
+#include "codecs/splitter_pins.h"
+#include "platform/graph/base_filter.h"
+#include "platform/graph/filter_graph.h"
+
+namespace codecs {
+
+// Each connected track has a thread from Pause to Stop. It takes its packets from
+// a queue, and reads on when that is empty; what it finds of the other tracks goes
+// into theirs. So the tracks stay as close together as they are played.
+//
+// A seek ends the threads and starts new ones; the first of them moves the file.
+class Splitter : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMediaSeeking> {
+ public:
+  static constexpr CLSID kClsid = GUID::Parse("D0F0AAB1-5A81-4FEC-82FA-C992AA968389");
+
+  explicit Splitter(IUnknown* outer);
+  ~Splitter() override;
+
+  // The output pins in the order of their tracks, then the input.
+  int GetPinCount() override { return static_cast<int>(outputs_.size()) + 1; }
+  base_classes_port::BasePin* GetPin(int index) override;
+  HRESULT Pause() override;
+  HRESULT Stop() override;
+
+  // IMediaSeeking: what a graph asks of a splitter. Absolute positions only.
+  HRESULT GetDuration(LONGLONG* out) override;
+  HRESULT GetStopPosition(LONGLONG* out) override;
+  HRESULT SetPositions(LONGLONG* current, DWORD current_flags, LONGLONG* stop,
+                       DWORD stop_flags) override;
+
+  // For the input pin. A stream without sound that we know fails.
+  HRESULT Open(scoped_refptr<IAsyncReader> reader);
+  void Close();
+
+  // For the output pins, on their threads. Nothing at the end.
+  std::optional<MediaFile::Packet> NextPacket(int track);
+  bool IsCancelled() const { return cancelled_; }
+
+  // For pins that are made while it is open.
+  const MediaFile* file() const { return file_.get(); }
+
+ private:
+  HRESULT StartStreaming();
+  void StopStreaming();
+
+  base::Lock lock_;
+  SplitterInputPin input_;
+  std::vector<std::unique_ptr<SplitterOutputPin>> outputs_;
+  // Whoever still holds a pin holds the filter, not the pin.
+  std::vector<std::unique_ptr<SplitterOutputPin>> former_outputs_;
+
+  scoped_refptr<IAsyncReader> reader_;
+  std::unique_ptr<MediaFile> file_;
+  std::atomic<int64_t> duration_{0};
+  std::atomic<int64_t> stop_position_{-1};  // negative for none
+  int64_t start_position_ = 0;
+  bool streaming_ = false;
+  std::atomic<bool> cancelled_{false};
+
+  std::mutex read_mutex_;  // for the file, and for what follows
+  std::optional<int64_t> seek_target_;
+  std::vector<std::deque<MediaFile::Packet>> queues_;
+};
+
+}  // namespace codecs

@@ -1,0 +1,68 @@
+// The pins of our splitter.
+#pragma once
+
+#include "codecs/media_file.h"
+#include "platform/base/thread.h"
+#include "platform/graph/base_output_pin.h"
+#include "playcore/include/get_audio_info.h"
+
+namespace codecs {
+
+class Splitter;
+
+// Takes bytes from a pin that answers IAsyncReader and ISourceStream.
+class SplitterInputPin : public base_classes_port::BasePin {
+ public:
+  SplitterInputPin(Splitter* splitter, base::Lock* lock);
+
+  HRESULT CheckMediaType(const MediaType*) override { return S_OK; }
+  HRESULT CompleteConnect(IPin* partner) override;
+  HRESULT BreakConnect() override;
+  HRESULT BeginFlush() override { return E_UNEXPECTED; }
+  HRESULT EndFlush() override { return E_UNEXPECTED; }
+
+ private:
+  Splitter* const splitter_;
+};
+
+// Carries one track to a decoder, on a thread of its own.
+class SplitterOutputPin
+    : public zenmo::ImplementsOn<base_classes_port::BaseOutputPin, IGetAudioInfo> {
+ public:
+  SplitterOutputPin(Splitter* splitter, base::Lock* lock, int track);
+
+  // Sends the packets between two positions of the song. False when the system
+  // gives no thread.
+  bool Start(int64_t from, int64_t to);
+  void WaitForEnd() { thread_.Stop(); }
+
+  HRESULT CheckMediaType(const MediaType* type) override;
+  HRESULT GetMediaType(int position, MediaType* out) override;
+  HRESULT DecideBufferSize(IMemAllocator* allocator, AllocatorProperties* requested) override;
+
+  // IGetAudioInfo
+  HRESULT GetBitRate(int32_t* bits_per_second) override;
+  HRESULT GetChannels(int16_t* channels) override;
+  HRESULT GetFormatTag(int16_t* tag) override;
+  HRESULT GetSampleRate(int32_t* rate) override;
+  HRESULT GetBitsPerSample(int16_t* bits) override;
+  HRESULT GetFormatName(char* buffer, int32_t size) override;
+
+ private:
+  void Send(int64_t from, int64_t to);
+  HRESULT SendPacket(const MediaFile::Packet& packet, int64_t segment_start);
+  // A buffer of at least this size.
+  HRESULT GetBuffer(LONG size, IMediaSample** out);
+  // Copies one field of the connection's wave format.
+  template <class T, class Field>
+  HRESULT GetFromFormat(T* out, Field WAVEFORMATEX::*field);
+
+  Splitter* const splitter_;
+  const int track_;
+  const MediaType type_;
+  const std::string format_name_;
+  bool discontinuity_ = true;
+  base::Thread thread_{"Codec splitter"};
+};
+
+}  // namespace codecs

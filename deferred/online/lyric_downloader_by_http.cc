@@ -1,0 +1,132 @@
+#include "deferred/online/lyric_downloader_by_http.h"
+
+#include <cstdio>
+
+#include "deferred/lyric_file_impl.h"
+#include "deferred/online/network_response_helper.h"
+#include "deferred/online/query_string.h"
+#include "deferred/run_on.h"
+#include "deferred/text/lyric_parser.h"
+#include "platform/base/files.h"
+#include "platform/base/numbers.h"
+#include "platform/base/values.h"
+
+namespace lyric::internal {
+namespace {
+
+constexpr int kMostNames = 10'000;
+
+// The key comes from a reply and goes into a URL as it is, but for what would
+// end it there.
+std::string EncodeAccessKey(const std::string& accesskey) {
+  std::string encoded;
+  for (char c : accesskey) {
+    bool ends_it = static_cast<unsigned char>(c) <= ' ' || c == '\x7F' || c == '&' || c == '#';
+    encoded += ends_it ? "%" + base::HexEncode(&c, 1) : std::string(1, c);
+  }
+  return encoded;
+}
+
+// The KRC payload of a reply; empty when there is none.
+std::string ParseDownloadReply(const std::string& body) {
+  std::unique_ptr<base::Value> root = base::JSONReader::Read(body);
+  const base::DictionaryValue* object = root ? root->AsDictionary() : nullptr;
+  int status;
+  std::string info, fmt, charset, content, payload;
+  if (!object || !object->GetInteger("status", &status) || !object->GetString("info", &info) ||
+      !object->GetString("fmt", &fmt) || !object->GetString("charset", &charset) ||
+      !object->GetString("content", &content)) {
+    return {};
+  }
+  if (status != 200 || !base::Base64Decode(content, &payload)) return {};
+  return payload;
+}
+
+// Gives a finished file the first name that it can have; empty when there is
+// none.
+base::FilePath MoveTo(const base::FilePath& target, const base::FilePath& file) {
+  const std::wstring name = target.BaseName().RemoveExtension().value();
+  const std::wstring extension = target.Extension();
+  for (int n = 0; n < kMostNames; ++n) {
+    std::wstring number = n == 0 ? L"" : L"(" + std::to_wstring(n) + L")";
+    base::FilePath path = target.DirName().Append(name + number + extension);
+    if (std::rename(file.AsUTF8().c_str(), path.AsUTF8().c_str()) == 0) return path;
+  }
+  return {};
+}
+
+// What lies at `target` is lost only when the new lyric is complete.
+base::FilePath SaveLyricFile(const std::string& payload, const LyricDownloaderByHTTP::Lyric& lyric,
+                             const base::FilePath& target) {
+  LyricParser parser;
+  if (!parser.LoadKrcData(payload)) return {};
+  parser.tags().offset = static_cast<int>(lyric.adjust.InMilliseconds());
+  parser.tags().SetId(lyric.id);
+
+  // No .krc: a scan of the folder would take it for a lyric.
+  uint64_t random;
+  base::RandBytes(&random, sizeof(random));
+  base::FilePath unfinished = target.DirName().Append(L".lyric-" + std::to_wstring(random));
+  if (!parser.SaveAs(unfinished)) return {};
+  base::FilePath path = MoveTo(target, unfinished);
+  if (path.empty()) base::DeleteFile(unfinished);
+  return path;
+}
+
+}  // namespace
+
+LyricDownloaderByHTTP::LyricDownloaderByHTTP(scoped_refptr<INetworkContext> network,
+                                             base::WeakPtr<LyricConfigManager> config,
+                                             scoped_refptr<base::SequencedTaskRunner> runner)
+    : network_(std::move(network)), config_(std::move(config)), runner_(std::move(runner)) {}
+
+bool LyricDownloaderByHTTP::RequestDownload(int request_id, const Lyric& lyric,
+                                            const base::FilePath& target, Done done) {
+  scoped_refptr<LyricConfigManager> config = config_.Lock();
+  std::string url = config ? config->GetDownloadUrl() : "";
+  if (url.empty() || lyric.accesskey.empty() || !pending_.Add(request_id, std::move(done))) {
+    return false;
+  }
+  std::string query;
+  AppendQueryInt("ver", 1, &query);
+  AppendQueryText("client", "pc", &query);
+  AppendQueryInt("id", lyric.id, &query);
+  AppendQueryText("accesskey", EncodeAccessKey(lyric.accesskey), &query);
+  AppendQueryText("fmt", "krc", &query);
+  AppendQueryText("charset", "utf8", &query);
+  bool sent = HttpGet(network_.get(), url + "?" + FinishQuery(query),
+                      base::Bind(&LyricDownloaderByHTTP::DownloadLyricSafeCallbackOnVector,
+                                 weak_factory_.GetWeakPtr(), request_id, lyric, target));
+  if (!sent) pending_.Take(request_id);
+  return sent;
+}
+
+void LyricDownloaderByHTTP::DownloadLyricSafeCallbackOnVector(int request_id, const Lyric& lyric,
+                                                              const base::FilePath& target,
+                                                              NetworkErrorType type,
+                                                              const std::string& body) {
+  if (pending_.closed()) return;
+  RunOn(runner_, "lyric::internal::LyricDownloaderByHTTP::DownloadLyricSafeCallbackOnVector",
+        base::Bind(&LyricDownloaderByHTTP::OnDownloadReply, weak_factory_.GetWeakPtr(), request_id,
+                   lyric, target, type, body));
+}
+
+// Only kNoReply counts as no answer: with any other type the body decides.
+void LyricDownloaderByHTTP::OnDownloadReply(int request_id, const Lyric& lyric,
+                                            const base::FilePath& target, NetworkErrorType type,
+                                            const std::string& body) {
+  Done done = pending_.Take(request_id);
+  if (!done) return;
+  if (type == NetworkErrorType::kNoReply) {
+    done(true, nullptr);
+    return;
+  }
+  base::FilePath path = SaveLyricFile(ParseDownloadReply(body), lyric, target);
+  scoped_refptr<LyricFile> file;
+  if (!path.empty()) {
+    file = zenmo::Make<LyricFileImpl>(path, lyric.id, lyric.adjust, lyric.adjust);
+  }
+  done(false, file);
+}
+
+}  // namespace lyric::internal

@@ -1,0 +1,288 @@
+#include "nettrans/commands/command_engine.h"
+
+#include <algorithm>
+
+#include "nettrans/ack/servers.h"
+#include "nettrans/commands/command_planner.h"
+#include "nettrans/http_url.h"
+#include "platform/base/logging.h"
+
+namespace zenmo_network::detail {
+namespace {
+
+using zenmo::NetworkError;
+
+constexpr base::TimeDelta kPause = base::TimeDelta::FromMilliseconds(10);
+constexpr base::TimeDelta kReplyStored = base::TimeDelta::FromSeconds(2);
+constexpr uint8_t kPlainHttpBody = 0xFF;  // no command travels in one
+
+}  // namespace
+
+bool CommandEngine::Start() {
+  std::lock_guard hold(mutex_);
+  if (running_) return true;
+  stop_.Reset();
+  waiter_pool_.Rearm();
+  running_ = thread_.Start();
+  if (running_) thread_.task_runner()->PostTask(FROM_HERE, [this] { RunLoop(); });
+  return running_;
+}
+
+void CommandEngine::RequestStop() { stop_.Signal(); }
+
+void CommandEngine::Stop() {
+  RequestStop();
+  thread_.Stop();
+}
+
+bool CommandEngine::IsRunning() {
+  std::lock_guard hold(mutex_);
+  return running_ && !stop_.IsSignaled();
+}
+
+bool CommandEngine::Enqueue(std::shared_ptr<CommandPackage> package) {
+  std::lock_guard hold(mutex_);
+  return Add(std::move(package));
+}
+
+bool CommandEngine::Add(std::shared_ptr<CommandPackage> package) {
+  if (!running_ || stop_.IsSignaled()) return false;
+  if (package->timeoutMs == -1) package->timeoutMs = default_timeout_;
+  package->startTime = base::TimeTicks::Now();
+  const uint64_t serial = package->serial;
+  pending_[serial] = std::move(package);
+  return true;
+}
+
+NetworkError CommandEngine::EnqueueAndWait(const std::shared_ptr<CommandPackage>& package) {
+  // Held for both: a stop between them would wake the caller before the reply.
+  std::unique_lock hold(mutex_);
+  zenmo::ReplyWaiter answered(&waiter_pool_, package->serial);
+  if (!Add(package)) return NetworkError::kNotRunning;
+  hold.unlock();
+  const bool ended = answered.Wait(std::nullopt);
+
+  hold.lock();
+  // However the wait ended, no late reply finds the caller's buffer.
+  auto found = pending_.find(package->serial);
+  if (found != pending_.end() && found->second == package) pending_.erase(found);
+  if (!ended) package->errorCode = NetworkError::kTimedOut;
+  if (stop_.IsSignaled()) {
+    package->errorCode = NetworkError::kNotRunning;
+    package->replyLength = 0;
+  }
+  return package->errorCode;
+}
+
+void CommandEngine::Cancel(uint64_t serial) {
+  std::lock_guard hold(mutex_);
+  auto found = pending_.find(serial);
+  if (found == pending_.end()) return;
+  FinishPackage(found->second.get(), NetworkError::kCancelled);
+  pending_.erase(found);
+}
+
+bool CommandEngine::TakeReply(uint64_t serial, void* buffer, int32_t* length) {
+  std::lock_guard hold(stored_replies_mutex_);
+  auto found = stored_replies_.find(serial);
+  const int32_t capacity = buffer ? *length : 0;
+  *length = found == stored_replies_.end() ? 0 : static_cast<int32_t>(found->second.bytes.size());
+  if (found == stored_replies_.end() || capacity < *length) return false;
+  std::copy(found->second.bytes.begin(), found->second.bytes.end(), static_cast<uint8_t*>(buffer));
+  stored_replies_.erase(found);
+  return true;
+}
+
+void CommandEngine::RunLoop() {
+  while (!stop_.TimedWait(kPause)) {
+    std::lock_guard hold(mutex_);
+    RunPendingPass();
+    ProcessReceived();
+  }
+  EndAll();
+}
+
+void CommandEngine::EndAll() {
+  Pending ended;  // completions and what they hold go without the lock
+  std::lock_guard hold(mutex_);
+  running_ = false;
+  pending_.swap(ended);
+  received_.clear();
+  for (auto& [serial, package] : ended) package->errorCode = NetworkError::kNotRunning;
+  waiter_pool_.WakeAll();
+}
+
+void CommandEngine::RunPendingPass() {
+  for (auto entry = pending_.begin(); entry != pending_.end();) {
+    entry = CheckTimeout(entry->second.get()) ? pending_.erase(entry) : std::next(entry);
+  }
+}
+
+bool CommandEngine::CheckTimeout(CommandPackage* package) {
+  if (package->timeoutMs != 0 &&
+      (base::TimeTicks::Now() - package->startTime).InMilliseconds() > package->timeoutMs) {
+    LOG(INFO) << base::CurrentThreadName() << " serialID=" << package->serial << " commandid("
+              << package->commandID << ") timeout in(" << package->timeoutMs << ")ms";
+    FinishPackage(package, NetworkError::kTimedOut);
+    return true;
+  }
+  // A command needs at least its own number.
+  if (package->data.empty()) {
+    FinishPackage(package, NetworkError::kTimedOut);
+    return true;
+  }
+  RunAttempt(package);
+  if (package->errorCode != NetworkError::kOk) {
+    FinishPackage(package, package->errorCode);
+    return true;
+  }
+  if (package->attempt.state != CommandAttempt::kSent) return false;
+  if (package->async) return !package->callbackOnEnd;
+  if (package->replyBuffer.data()) return false;
+  waiter_pool_.Signal(package->serial);
+  return true;
+}
+
+void CommandEngine::RunAttempt(CommandPackage* package) {
+  const CommandAttempt& attempt = package->attempt;
+  if (attempt.state != CommandAttempt::kNotSent &&
+      !package->plan.IsAttemptExpired(attempt.timeoutMs)) {
+    if (attempt.state == CommandAttempt::kSent || !ResolveAttemptAddress(package)) return;
+    if (package->responseCode >= 0) return SendPackage(package);
+  }
+  if (package->plan.PopNext(&package->attempt)) {
+    SendPackage(package);
+  } else {
+    package->errorCode = NetworkError::kTimedOut;
+  }
+}
+
+// True when there is an address, or a negative response code instead.
+bool CommandEngine::ResolveAttemptAddress(CommandPackage* package) {
+  if (package->hostName.empty()) {
+    uint16_t http_port;
+    uint16_t https_port;
+    if (!ParseHttpUrl(package->attempt.host, &package->hostName, &http_port, &https_port)) {
+      package->responseCode = -1;
+      return true;
+    }
+    if (package->destServer.port == 0) package->destServer.port = http_port;
+    dns_->Prefetch(package->hostName);
+  }
+  // Asked first: the answer may come in between.
+  const bool looking_up = dns_->IsLookingUp(package->hostName);
+  if (dns_->Lookup(package->hostName, &package->destServer.ip)) return true;
+  if (looking_up) return false;
+  package->responseCode = -2;
+  return true;
+}
+
+void CommandEngine::SendPackage(CommandPackage* package) {
+  CommandAttempt& attempt = package->attempt;
+  if (attempt.state == CommandAttempt::kNotSent) {
+    package->destServer = {zenmo::StringToSockAddr(attempt.host), attempt.port};
+    package->hostName.clear();
+    package->responseCode = 0;
+    if (IsHttp(attempt.sendType) && package->destServer.ip == 0) {
+      attempt.state = CommandAttempt::kResolving;
+      return;
+    }
+  }
+  ++package->tryNumber;
+  attempt.state = CommandAttempt::kSent;
+  const bool http = IsHttp(attempt.sendType);
+  LOG(INFO) << base::CurrentThreadName() << " send " << (http ? "http" : "udp")
+            << " command, serialID(" << package->serial << "),commandID(" << package->commandID
+            << "), addr(" << zenmo::SockAddrToString(package->destServer.ip) << ":"
+            << package->destServer.port << "), tryTimes(" << package->tryNumber << "), sendType("
+            << std::hex << attempt.sendType << ")";
+  // Nothing carries commands by HTTP yet: such an attempt runs out. So does one
+  // whose datagram can't be sent.
+  if (!http) {
+    udp_->Send(static_cast<uint8_t>(attempt.sendType), package->destServer, package->serial,
+               package->data);
+  }
+}
+
+// Tells the end without a reply to whoever waits for it.
+void CommandEngine::FinishPackage(CommandPackage* package, NetworkError result) {
+  package->errorCode = result;
+  if (!package->async) {
+    waiter_pool_.Signal(package->serial);
+  } else if (package->callbackOnEnd) {
+    LOG(WARNING) << base::CurrentThreadName() << " " << package->serial;
+    if (package->serialResultFn) package->serialResultFn(package->serial, result, nullptr, 0);
+  }
+}
+
+bool CommandEngine::HandleReply(const RecvPackage& message) {
+  std::lock_guard hold(mutex_);
+  auto found = pending_.find(message.serial);
+  if (message.serial == 0 || found == pending_.end()) return false;
+  TakeReplyFor(found, message);
+  return true;
+}
+
+void CommandEngine::QueueReceived(RecvPackage message) {
+  std::lock_guard hold(mutex_);
+  if (running_) received_.push_back(std::move(message));
+}
+
+void CommandEngine::ProcessReceived() {
+  std::vector<RecvPackage> received;
+  received.swap(received_);
+  for (const RecvPackage& message : received) {
+    auto found = message.serial == 0 ? pending_.end() : pending_.find(message.serial);
+    if (found == pending_.end()) found = FindByFirstWord(message);
+    if (found != pending_.end()) TakeReplyFor(found, message);
+  }
+}
+
+// Two answers carry no serial: they go to the command that began like them and
+// went to their sender.
+CommandEngine::Pending::iterator CommandEngine::FindByFirstWord(const RecvPackage& message) {
+  const int32_t word = message.command();
+  if (word != 38 && word != 136) return pending_.end();
+  return std::find_if(pending_.begin(), pending_.end(), [&](const auto& entry) {
+    const CommandPackage& package = *entry.second;
+    return package.data.size() >= 2 && package.data.size() <= 1400 &&
+           !IsLargeCommand(package.commandID) &&
+           std::equal(message.data(), message.data() + 2, package.data.begin()) &&
+           package.destServer == message.socket;
+  });
+}
+
+void CommandEngine::TakeReplyFor(Pending::iterator entry, const RecvPackage& message) {
+  if (message.protocolVer == kPlainHttpBody) return;
+  const std::shared_ptr<CommandPackage> package = entry->second;
+  if (package->commandTag != 0) {
+    servers_->SetPreferredGroup(package->commandTag, package->attempt.group);
+  }
+  if (package->replyBuffer.data()) CopyReply(package.get(), message);
+  package->replyLength = message.length();
+  if (message.httpVerb != 0) package->responseCode = message.httpResponseCode;
+  if (message.httpResponseCode >= 400) package->errorCode = NetworkError::kHttpStatus;
+
+  if (!package->async) {
+    waiter_pool_.Signal(package->serial);
+  } else if (package->serialResultFn) {
+    package->serialResultFn(package->serial, package->errorCode, message.data(), message.length());
+  }
+  pending_.erase(entry);
+}
+
+// What doesn't fit stays in full for a while.
+void CommandEngine::CopyReply(CommandPackage* package, const RecvPackage& message) {
+  const size_t length = message.length();
+  const size_t fitting = std::min(length, package->replyBuffer.size());
+  std::copy_n(message.data(), fitting, package->replyBuffer.begin());
+  if (fitting == length) return;
+  package->errorCode = NetworkError::kReplyTooLong;
+  const base::TimeTicks now = base::TimeTicks::Now();
+  std::lock_guard hold(stored_replies_mutex_);
+  std::erase_if(stored_replies_,
+                [&](const auto& reply) { return now - reply.second.stored > kReplyStored; });
+  stored_replies_[package->serial] = {now, {message.data(), message.data() + length}};
+}
+
+}  // namespace zenmo_network::detail

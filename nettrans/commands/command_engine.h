@@ -1,0 +1,106 @@
+// Carries numbered commands to the servers: sends the attempts of each, finds the
+// command that a message answers, and tells whoever asked how it ended.
+//
+// One thread drives all commands, in passes 10 ms apart.
+#pragma once
+
+#include <atomic>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+#include "common/reply_waiter.h"
+#include "nettrans/async_dns.h"
+#include "nettrans/commands/command_package.h"
+#include "nettrans/udp/udp_client.h"
+#include "platform/base/thread.h"
+
+namespace zenmo_network::detail {
+
+class Servers;
+
+// Start, RequestStop and Stop belong to the owner, the rest may come from any
+// thread. Completions run with the lock of all commands held: see
+// CommandCompletion for what that asks of them, and gives.
+class CommandEngine {
+ public:
+  // None is owned; all outlive the engine.
+  CommandEngine(UdpClient* udp, AsyncDns* dns, Servers* servers)
+      : udp_(udp), dns_(dns), servers_(servers) {}
+  ~CommandEngine() { Stop(); }
+
+  // False when there can't be a thread.
+  bool Start();
+  // Ends what is pending with kNotRunning: callers that wait return, completions
+  // don't run.
+  void RequestStop();
+  void Stop();
+  bool IsRunning();
+
+  // A package under a serial that is pending takes its place. False, with nothing
+  // done, while the engine isn't running.
+  bool Enqueue(std::shared_ptr<CommandPackage> package);
+  // Waits for the end of a package with `async` off. Its buffers are the caller's
+  // again when this returns.
+  zenmo::NetworkError EnqueueAndWait(const std::shared_ptr<CommandPackage>& package);
+  void Cancel(uint64_t serial);
+  // See INetwork::TakeCommandReply.
+  bool TakeReply(uint64_t serial, void* buffer, int32_t* length);
+
+  // False when no command waits under the message's serial.
+  bool HandleReply(const RecvPackage& message);
+  // For a message that nobody took: the next pass looks whether it answers a
+  // command without telling its serial.
+  void QueueReceived(RecvPackage message);
+
+  int32_t default_timeout() const { return default_timeout_; }
+  void set_default_timeout(int32_t ms) { default_timeout_ = ms; }
+
+ private:
+  using Pending = std::map<uint64_t, std::shared_ptr<CommandPackage>>;
+
+  struct StoredReply {
+    base::TimeTicks stored;
+    std::vector<uint8_t> bytes;
+  };
+
+  void RunLoop();
+  void EndAll();
+  // The functions from here on hold the lock.
+  bool Add(std::shared_ptr<CommandPackage> package);
+  void RunPendingPass();
+  void ProcessReceived();
+  Pending::iterator FindByFirstWord(const RecvPackage& message);
+
+  // True when the package leaves.
+  bool CheckTimeout(CommandPackage* package);
+  void RunAttempt(CommandPackage* package);
+  bool ResolveAttemptAddress(CommandPackage* package);
+  void SendPackage(CommandPackage* package);
+  void FinishPackage(CommandPackage* package, zenmo::NetworkError result);
+
+  void TakeReplyFor(Pending::iterator entry, const RecvPackage& message);
+  void CopyReply(CommandPackage* package, const RecvPackage& message);
+
+  UdpClient* const udp_;
+  AsyncDns* const dns_;
+  Servers* const servers_;
+  zenmo::ReplyWaiterPool waiter_pool_;
+  std::atomic<int32_t> default_timeout_{300000};
+
+  base::Thread thread_{"NetworkCommands"};
+  base::WaitableEvent stop_{true, false};
+
+  // Not one that a holder may take again: a completion that calls back in hangs
+  // at once instead of spoiling a pass.
+  std::mutex mutex_;
+  bool running_ = false;
+  Pending pending_;
+  std::vector<RecvPackage> received_;
+
+  std::mutex stored_replies_mutex_;
+  std::map<uint64_t, StoredReply> stored_replies_;
+};
+
+}  // namespace zenmo_network::detail

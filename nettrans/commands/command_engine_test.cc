@@ -1,0 +1,191 @@
+#include "nettrans/commands/command_engine.h"
+
+#include <gmock/gmock.h>
+
+#include <future>
+
+#include "nettrans/ack/servers.h"
+#include "nettrans/testing/command_server.h"
+
+namespace zenmo_network::detail {
+namespace {
+
+using nettrans_testing::Bytes;
+using nettrans_testing::CommandServer;
+using testing::ElementsAre;
+using zenmo::NetworkError;
+
+const Bytes kPayload = {3, 0, 1, 2};
+
+class CommandEngineTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    ASSERT_TRUE(udp_.Start(0));
+    ASSERT_TRUE(engine_.Start());
+  }
+  void TearDown() override {
+    engine_.Stop();
+    udp_.Stop();
+  }
+
+  // With one attempt that lasts as long as nothing else ends it.
+  std::shared_ptr<CommandPackage> Package(uint64_t serial, zenmo::SocketAddress to) {
+    auto package = std::make_shared<CommandPackage>();
+    package->serial = serial;
+    package->commandID = 3;
+    package->data = kPayload;
+    package->plan.Append(
+        {0, uint32_t{kByUdp} | kWithCrc32, 60'000, zenmo::SockAddrToString(to.ip), "", to.port});
+    return package;
+  }
+  // The result that the package's completion gets.
+  std::future<NetworkError> SendWithCompletion(const std::shared_ptr<CommandPackage>& package) {
+    auto result = std::make_shared<std::promise<NetworkError>>();
+    package->async = true;
+    package->callbackOnEnd = true;
+    package->serialResultFn = [result](uint64_t, NetworkError error, const uint8_t*, int32_t) {
+      result->set_value(error);
+    };
+    EXPECT_TRUE(engine_.Enqueue(package));
+    return result->get_future();
+  }
+
+  Servers servers_;
+  AsyncDns dns_{[](const std::string&) { return AsyncDns::kNoAddress; }};
+  UdpClient udp_{[this](RecvPackage message) {
+    if (!engine_.HandleReply(message)) engine_.QueueReceived(std::move(message));
+  }};
+  CommandEngine engine_{&udp_, &dns_, &servers_};
+};
+
+TEST_F(CommandEngineTest, KeepsAReplyThatWasTooLong) {
+  CommandServer server([](const CommandServer::Request&) { return Bytes(5000, 7); });
+  auto package = Package(1, server.address());
+  Bytes reply(4096);
+  package->replyBuffer = reply;
+  EXPECT_EQ(engine_.EnqueueAndWait(package), NetworkError::kReplyTooLong);
+  EXPECT_EQ(package->replyLength, 5000);
+  EXPECT_EQ(reply, Bytes(4096, 7));
+
+  int32_t length = 4096;
+  EXPECT_FALSE(engine_.TakeReply(1, reply.data(), &length));
+  EXPECT_EQ(length, 5000);
+  reply.resize(5000);
+  EXPECT_TRUE(engine_.TakeReply(1, reply.data(), &length));
+  EXPECT_EQ(reply, Bytes(5000, 7));
+  EXPECT_FALSE(engine_.TakeReply(1, reply.data(), &length));
+  EXPECT_EQ(length, 0);
+}
+
+TEST_F(CommandEngineTest, LeavesTheCallersBufferAloneOnceItReturned) {
+  CommandServer server;
+  auto package = Package(1, server.address());
+  Bytes reply(4, 9);
+  package->replyBuffer = reply;
+  package->timeoutMs = 30;
+  EXPECT_EQ(engine_.EnqueueAndWait(package), NetworkError::kTimedOut);
+  EXPECT_EQ(package->replyLength, 0);
+  RecvPackage late;
+  late.serial = 1;
+  late.buffer = {1, 2, 3, 4};
+  EXPECT_FALSE(engine_.HandleReply(late));
+  EXPECT_EQ(reply, Bytes(4, 9));
+}
+
+TEST_F(CommandEngineTest, NeverSucceedsWithoutAReplyWhileItStopsAndStarts) {
+  CommandServer server([](const CommandServer::Request& request) { return request.payload; },
+                       CommandServer::kForget);
+  std::atomic<uint64_t> serial{0};
+  std::atomic<bool> end{false};
+  auto call = [&] {
+    int wrong = 0;
+    while (!end) {
+      auto package = Package(++serial, server.address());
+      Bytes reply(10);
+      package->replyBuffer = reply;
+      const bool succeeded = engine_.EnqueueAndWait(package) == NetworkError::kOk;
+      if (package->replyLength != (succeeded ? 4 : 0)) ++wrong;
+    }
+    return wrong;
+  };
+  auto one = std::async(std::launch::async, call);
+  auto other = std::async(std::launch::async, call);
+  for (int i = 0; i < 200; ++i) {
+    engine_.Stop();
+    engine_.Start();
+  }
+  end = true;
+  EXPECT_EQ(one.get() + other.get(), 0);
+}
+
+TEST_F(CommandEngineTest, WaitsForTheSendOnlyWithoutABuffer) {
+  CommandServer server;
+  EXPECT_EQ(engine_.EnqueueAndWait(Package(1, server.address())), NetworkError::kOk);
+  EXPECT_EQ(server.WaitForRequests(1)[0].payload, kPayload);
+}
+
+TEST_F(CommandEngineTest, EndsACommandThatSaysNothing) {
+  auto package = Package(1, {1, 1});
+  package->data = {};
+  EXPECT_EQ(SendWithCompletion(package).get(), NetworkError::kTimedOut);
+}
+
+TEST_F(CommandEngineTest, GoesOnAtOnceWhenANameHasNoAddress) {
+  CommandServer server;
+  auto package = std::make_shared<CommandPackage>();
+  package->serial = 1;
+  package->data = kPayload;
+  package->async = true;  // sent once: it must not go before it was
+  package->plan.Append({0, kByHttp | 1, 60'000, "no.such.host", "", 80});
+  package->plan.Append({0, uint32_t{kByUdp} | kWithCrc32, 60'000, "127.0.0.1", "", server.port()});
+  ASSERT_TRUE(engine_.Enqueue(package));
+  EXPECT_EQ(server.WaitForRequests(1)[0].payload, kPayload);
+}
+
+TEST_F(CommandEngineTest, RecognisesTwoAnswersWithoutASerial) {
+  const Bytes request = {38, 0, 5};
+  CommandServer server;
+  auto package = Package(1, server.address());
+  package->commandID = 18;
+  package->data = request;
+  auto result = SendWithCompletion(package);
+  const zenmo::SocketAddress client = server.WaitForRequests(1)[0].message.socket;
+
+  CommandServer stranger;
+  stranger.Send(kWithCrc32, client, 0, {38, 0});
+  server.Send(kWithCrc32, client, 0, {39, 0});
+  EXPECT_EQ(result.wait_for(std::chrono::milliseconds(100)), std::future_status::timeout);
+  server.Send(kWithCrc32, client, 0, {38, 0});
+  EXPECT_EQ(result.get(), NetworkError::kOk);
+}
+
+TEST_F(CommandEngineTest, TakesAnHttpAnswerForWhatItIs) {
+  CommandServer server;
+  auto result = SendWithCompletion(Package(1, server.address()));
+  RecvPackage answer;
+  answer.serial = 1;
+  answer.httpVerb = 3;
+  answer.httpResponseCode = 404;
+  answer.protocolVer = 0xFF;
+  EXPECT_TRUE(engine_.HandleReply(answer));
+  EXPECT_EQ(result.wait_for(std::chrono::seconds(0)), std::future_status::timeout);
+  answer.protocolVer = 1;
+  EXPECT_TRUE(engine_.HandleReply(answer));
+  EXPECT_EQ(result.get(), NetworkError::kHttpStatus);
+}
+
+TEST_F(CommandEngineTest, RemembersTheGroupThatAnswered) {
+  CommandServer server([](const CommandServer::Request&) { return Bytes{1}; });
+  servers_.SetServiceLists({{8, {.serverId = 8, .groups = {{{"a"}}, {{"b"}}}}}});
+  auto package = Package(1, server.address());
+  package->commandTag = 3;
+  CommandAttempt attempt;
+  package->plan.PopNext(&attempt);
+  attempt.group = 1;
+  package->plan.Append(attempt);
+  EXPECT_EQ(SendWithCompletion(package).get(), NetworkError::kOk);
+  EXPECT_EQ(servers_.GetServersForCommand(3, 0)[0].host, "b");
+}
+
+}  // namespace
+}  // namespace zenmo_network::detail

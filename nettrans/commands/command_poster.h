@@ -1,0 +1,47 @@
+// Sends payloads once, without a command that waits for the answer.
+#pragma once
+
+#include <span>
+
+#include "nettrans/commands/command_planner.h"
+#include "nettrans/commands/serial_source.h"
+#include "nettrans/udp/udp_client.h"
+
+namespace zenmo_network::detail {
+
+// From any thread. Everything is false when nothing could be sent, and that is
+// the case for whatever would have to go by HTTP.
+class CommandPoster {
+ public:
+  using Bytes = std::span<const uint8_t>;
+
+  CommandPoster(UdpClient* udp, const CommandPlanner* planner, SerialSource* serials)
+      : udp_(udp), planner_(planner), serials_(serials) {}
+
+  // By a send type, or by the way that suits the command id.
+  bool Post(uint32_t type_or_command, zenmo::SocketAddress address, Bytes data, bool force_udp);
+
+  // To the first server of the command; tells where to, 0 and 0 for nowhere.
+  zenmo::NetworkError PostToFirstServer(int32_t filter_id, int32_t command_id, Bytes data,
+                                        uint32_t* ip, int32_t* port);
+  // By one of five transports: 0 suits the command, 1 to 3 are UDP, 4 is HTTP. The
+  // first `index` takes the preferred one, 2 to 5 take the others in turn.
+  bool PostToServer(int32_t filter_id, int32_t command_id, Bytes data, int32_t index,
+                    int32_t preferred, int32_t* used);
+  // By a kind of way: 0 and 1 suit the command, 2 is UDP to the second server, 3 is
+  // HTTP, any other one UDP.
+  bool PostToServerAuto(int32_t filter_id, int32_t command_id, Bytes data, int32_t kind);
+
+  // Answers a message of a peer in the frame that it came in.
+  bool Reply(const RecvPackage& request, Bytes data);
+
+ private:
+  bool GoesByUdp(uint32_t type_or_command, bool force_udp) const;
+  zenmo::SocketAddress AddressOf(const ServerEntry& server, uint32_t type_or_command) const;
+
+  UdpClient* const udp_;
+  const CommandPlanner* const planner_;
+  SerialSource* const serials_;
+};
+
+}  // namespace zenmo_network::detail

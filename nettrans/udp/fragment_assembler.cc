@@ -1,0 +1,58 @@
+#include "nettrans/udp/fragment_assembler.h"
+
+#include <algorithm>
+
+namespace zenmo_network::detail {
+
+std::optional<RecvPackage> FragmentAssembler::Add(const FragmentHeader& header,
+                                                  RecvPackage fragment) {
+  if (fragment.length() > static_cast<int32_t>(kLargestFramePayload)) return std::nullopt;
+  if (header.count < 2) return fragment;
+
+  std::lock_guard hold(mutex_);
+  Assembly* assembly = FindOrBegin(header);
+  if (!assembly || header.number >= assembly->fragments.size()) return std::nullopt;
+  assembly->missing &= ~(1u << header.number);
+  assembly->fragments[header.number] = std::move(fragment);
+  if (assembly->missing != 0) return std::nullopt;
+
+  RecvPackage whole = assembly->fragments[header.number];
+  whole.buffer.clear();
+  whole.payloadOffset = 0;
+  for (const RecvPackage& part : assembly->fragments) {
+    whole.buffer.insert(whole.buffer.end(), part.data(), part.data() + part.length());
+  }
+  const bool complete = whole.buffer.size() == assembly->total_length;
+  assemblies_.erase(header.serial);
+  return complete ? std::optional(std::move(whole)) : std::nullopt;
+}
+
+uint32_t FragmentAssembler::Missing(uint64_t serial) const {
+  std::lock_guard hold(mutex_);
+  auto found = assemblies_.find(serial);
+  return found == assemblies_.end() ? 0 : found->second.missing;
+}
+
+FragmentAssembler::Assembly* FragmentAssembler::FindOrBegin(const FragmentHeader& header) {
+  auto found = assemblies_.find(header.serial);
+  if (found != assemblies_.end()) return &found->second;
+  if (header.count > kMostFragments) return nullptr;
+  const base::TimeTicks now = base::TimeTicks::Now();
+  MakeRoom(now);
+  return &assemblies_
+              .emplace(header.serial,
+                       Assembly{now, 0xFFFFFFFFu >> (kMostFragments - header.count),
+                                header.total_length, std::vector<RecvPackage>(header.count)})
+              .first->second;
+}
+
+void FragmentAssembler::MakeRoom(base::TimeTicks now) {
+  std::erase_if(assemblies_,
+                [&](const auto& entry) { return now - entry.second.begun > longest_wait_; });
+  if (assemblies_.size() < kMostMessages) return;
+  assemblies_.erase(std::min_element(
+      assemblies_.begin(), assemblies_.end(),
+      [](const auto& a, const auto& b) { return a.second.begun < b.second.begun; }));
+}
+
+}  // namespace zenmo_network::detail

@@ -1,0 +1,124 @@
+#include "nettrans/udp/socks5_udp_association.h"
+
+#include <arpa/inet.h>
+#include <errno.h>
+#include <netinet/in.h>
+#include <poll.h>
+#include <sys/socket.h>
+
+#include <array>
+#include <cstring>
+#include <string>
+
+#include "platform/base/time.h"
+
+namespace zenmo_network::detail {
+namespace {
+
+constexpr base::TimeDelta kPatience = base::TimeDelta::FromSeconds(3);
+constexpr int kLookForStopMs = 50;
+
+constexpr uint8_t kNoLogin = 0;
+constexpr uint8_t kUserAndPassword = 2;
+
+// A TCP connection whose every wait ends after a while, or with `stopping`.
+class Connection {
+ public:
+  explicit Connection(const std::atomic<bool>& stopping)
+      : stopping_(stopping),
+        socket_(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0)) {}
+
+  bool Connect(zenmo::SocketAddress address) {
+    sockaddr_in system{};
+    system.sin_family = AF_INET;
+    system.sin_addr.s_addr = address.ip;
+    system.sin_port = htons(address.port);
+    if (connect(socket_.get(), reinterpret_cast<sockaddr*>(&system), sizeof(system)) == 0) {
+      return true;
+    }
+    int error = errno;
+    socklen_t size = sizeof(error);
+    return error == EINPROGRESS && WaitFor(POLLOUT) &&
+           getsockopt(socket_.get(), SOL_SOCKET, SO_ERROR, &error, &size) == 0 && error == 0;
+  }
+
+  // The few bytes of a request always fit the socket's buffer.
+  bool Send(const std::string& request) {
+    return send(socket_.get(), request.data(), request.size(), MSG_NOSIGNAL) ==
+           static_cast<ssize_t>(request.size());
+  }
+
+  // The whole answer, in however many pieces it comes.
+  template <size_t size>
+  bool Receive(std::array<uint8_t, size>* answer) {
+    for (size_t filled = 0; filled < size;) {
+      if (!WaitFor(POLLIN)) return false;
+      const ssize_t count = recv(socket_.get(), answer->data() + filled, size - filled, 0);
+      if (count <= 0) return false;
+      filled += count;
+    }
+    return true;
+  }
+
+  base::ScopedFD Take() { return std::move(socket_); }
+
+ private:
+  bool WaitFor(short event) {
+    const base::TimeTicks end = base::TimeTicks::Now() + kPatience;
+    while (!stopping_ && base::TimeTicks::Now() < end) {
+      pollfd descriptor{socket_.get(), event, 0};
+      if (poll(&descriptor, 1, kLookForStopMs) > 0) return true;
+    }
+    return false;
+  }
+
+  const std::atomic<bool>& stopping_;
+  base::ScopedFD socket_;
+};
+
+bool LogIn(Connection* connection, const ProxySettings& proxy) {
+  std::array<uint8_t, 2> answer;
+  const bool has_login = !proxy.user.empty();
+  if (!connection->Send(has_login ? std::string("\5\2\0\2", 4) : std::string("\5\1\0", 3)) ||
+      !connection->Receive(&answer)) {
+    return false;
+  }
+  if (answer[1] == kNoLogin) return true;
+  if (answer[1] != kUserAndPassword || !has_login) return false;
+  return connection->Send('\1' + std::string(1, static_cast<char>(proxy.user.size())) + proxy.user +
+                          static_cast<char>(proxy.password.size()) + proxy.password) &&
+         connection->Receive(&answer) && answer[1] == 0;
+}
+
+bool Associate(Connection* connection, zenmo::SocketAddress* relay) {
+  // The address that datagrams will come from isn't told.
+  std::array<uint8_t, 10> answer;
+  if (!connection->Send(std::string("\5\3\0\1\0\0\0\0\0\0", 10)) || !connection->Receive(&answer) ||
+      answer[0] != 5 || answer[1] != 0 || answer[3] != 1) {
+    return false;
+  }
+  uint16_t port;
+  std::memcpy(&relay->ip, &answer[4], sizeof(relay->ip));
+  std::memcpy(&port, &answer[8], sizeof(port));
+  relay->port = ntohs(port);
+  return relay->ip != 0 && relay->port != 0;
+}
+
+}  // namespace
+
+std::unique_ptr<Socks5UdpAssociation> Socks5UdpAssociation::Open(
+    const ProxySettings& proxy, const std::atomic<bool>& stopping) {
+  if (proxy.type != kSocks5Proxy || proxy.address.ip == 0 || proxy.user.size() > 255 ||
+      proxy.password.size() > 255) {
+    return nullptr;
+  }
+  Connection connection(stopping);
+  zenmo::SocketAddress relay;
+  if (!connection.Connect(proxy.address) || !LogIn(&connection, proxy) ||
+      !Associate(&connection, &relay)) {
+    return nullptr;
+  }
+  return std::unique_ptr<Socks5UdpAssociation>(new Socks5UdpAssociation(connection.Take(), relay));
+}
+
+}  // namespace zenmo_network::detail

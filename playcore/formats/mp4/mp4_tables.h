@@ -1,0 +1,21 @@
+// What libavformat doesn't tell about a track of an MP4 file.
+#pragma once
+
+#include "playcore/formats/mp4/mp4_box.h"
+
+namespace playcore {
+
+struct Mp4Tables {
+  // The box that describes the first sample, with its head.
+  std::vector<uint8_t> sample_entry;
+  // How much later than decoded each of the first samples is shown, in the track's
+  // unit. The others aren't delayed.
+  std::vector<int32_t> delays;
+
+  // `movie` holds the tracks. Nothing when it has no such track, or one without an
+  // entry.
+  static std::optional<Mp4Tables> Read(ISourceStream* stream, const Mp4Box& movie, int track_id,
+                                       int sample_count);
+};
+
+}  // namespace playcore

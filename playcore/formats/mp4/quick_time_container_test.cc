@@ -1,0 +1,183 @@
+#include "playcore/formats/mp4/quick_time_container.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+#include <set>
+
+#include "common/big_endian.h"
+#include "platform/graph/media_time.h"
+#include "playcore/formats/splitter/audio_track.h"
+#include "playcore/sources/memory_stream.h"
+#include "tests/support/media.h"
+
+namespace playcore {
+namespace {
+
+const char kTone[] = "-f lavfi -i sine=440:r=44100:d=3 -ac 2 -c:a aac";
+const char kLongSong[] =
+    "-f lavfi -i testsrc2=s=64x48:r=25:d=1 -f lavfi -i sine=440:r=44100:d=3 "
+    "-c:v libx264 -g 10 -c:a aac";
+
+std::string Media(const std::string& name, const std::string& arguments) {
+  return test::ReadFile(test::MakeMedia(name, arguments));
+}
+
+struct Opened {
+  explicit Opened(std::string data) : bytes(std::move(data)) {
+    open = container.Open();
+    playable = open && container.GetTracks(tracks);
+  }
+  std::vector<scoped_refptr<MediaPacket>> ReadAll() {
+    std::vector<scoped_refptr<MediaPacket>> all;
+    for (PacketList packets; container.ReadNext(packets) && !packets.empty(); packets.clear()) {
+      all.insert(all.end(), packets.begin(), packets.end());
+    }
+    return all;
+  }
+
+  const std::string bytes;
+  scoped_refptr<MemoryStream> stream = zenmo::Make<MemoryStream>(bytes.data(), bytes.size());
+  QuickTimeContainer container{stream.get()};
+  std::vector<scoped_refptr<Track>> tracks;
+  bool open = false;
+  bool playable = false;
+};
+
+TEST(QuickTimeContainer, DescribesTheSoundForItsDecoder) {
+  constexpr size_t kEntry = -1;  // as the file describes it, with all that belongs to it
+  const struct {
+    const char* codec;
+    const char* name;  // none: another splitter may know better
+    // Tags, and sizes of the codec's data.
+    std::vector<std::pair<DWORD, size_t>> types;
+  } cases[] = {
+      {"aac", "AAC", {{0xFF, 5}, {0x6134706D, kEntry}}},
+      {"alac", "ALAC", {{0x6163, 24}}},
+      {"ac3", "AC3", {{0x2000, kEntry}}},
+      {"libmp3lame", "MP3", {{0x55, 0}, {0x6134706D, kEntry}}},
+      {"mp2", "MPEG", {{0x50, 22}, {0x6134706D, kEntry}}},
+      {"flac -strict -2", nullptr, {}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.codec);
+    Opened file(Media("codec.mp4", std::string(kTone) + " -c:a " + c.codec));
+    ASSERT_TRUE(file.open);
+    ASSERT_EQ(file.playable, c.name != nullptr);
+    if (!file.playable) continue;
+    EXPECT_EQ(file.container.GetFormatName(), c.name);
+    std::vector<std::pair<DWORD, size_t>> types;
+    for (const MediaType& type : file.tracks.at(0)->media_types) {
+      const size_t size = type.format.size() - sizeof(WAVEFORMATEX);
+      const bool is_entry =
+          size > 36 && zenmo::ReadBigEndian<uint32_t>(&type.format[sizeof(WAVEFORMATEX)]) == size;
+      types.emplace_back(type.subtype.Data1, is_entry ? kEntry : size);
+      EXPECT_EQ(type.Format<WAVEFORMATEX>()->nSamplesPerSec, 44100u);
+      EXPECT_EQ(type.Format<WAVEFORMATEX>()->nChannels, 2);
+    }
+    EXPECT_EQ(types, c.types);
+  }
+}
+
+TEST(QuickTimeContainer, RefusesWhatHasNoTables) {
+  const std::string good = Media("good.m4a", kTone);
+  std::string unnamed = good;
+  unnamed.replace(unnamed.find("ftyp"), 4, "free");
+  EXPECT_TRUE(Opened(good).playable);
+  EXPECT_FALSE(Opened(unnamed).open);
+  EXPECT_FALSE(Opened(good.substr(0, good.find("moov"))).open);
+  EXPECT_FALSE(Opened(Media("fragments.mp4", std::string(kTone) + " -movflags empty_moov")).open);
+  EXPECT_FALSE(Opened("no music at all").open);
+}
+
+TEST(QuickTimeContainer, PlaysWithoutAKnownDuration) {
+  std::string bytes = Media("good.m4a", kTone);
+  EXPECT_EQ(Opened(bytes).container.duration, 3 * kUnitsPerSecond);
+  bytes.replace(bytes.find("mvhd") + 20, 4, std::string(4, 0));
+  Opened file(bytes);
+  ASSERT_TRUE(file.playable);
+  EXPECT_EQ(file.container.duration, INT64_MAX);
+  ASSERT_TRUE(file.container.Seek(0, nullptr));
+  EXPECT_EQ(file.ReadAll().size(), 131u);
+}
+
+TEST(QuickTimeContainer, PlaysASongThatIsLongerThanItsPicture) {
+  Opened file(Media("long.mp4", kLongSong));
+  ASSERT_TRUE(file.playable);
+  ASSERT_EQ(file.tracks.size(), 2u);
+  const MediaType& picture_type = file.tracks[0]->media_types.at(0);
+  EXPECT_EQ(picture_type.Format<VIDEOINFOHEADER2>()->AvgTimePerFrame, kUnitsPerSecond / 25);
+  EXPECT_EQ(picture_type.Format<VIDEOINFOHEADER2>()->dwPictAspectRatioX, 4u);
+  EXPECT_EQ(picture_type.Format<MPEG2VIDEOINFO>()->dwFlags, 4u);
+  std::vector<scoped_refptr<MediaPacket>> all = file.ReadAll();
+  EXPECT_EQ(std::ranges::count(all, 1, &MediaPacket::stream_number), 25);
+  EXPECT_EQ(std::ranges::count(all, 2, &MediaPacket::stream_number), 131);
+  EXPECT_GT(all.back()->stop, 3 * kUnitsPerSecond);
+  // Pictures are decoded in another order than they are shown.
+  std::set<int64_t> shown;
+  for (const auto& packet : all) {
+    if (packet->stream_number == 1) shown.insert(packet->start / (kUnitsPerSecond / 25));
+  }
+  EXPECT_EQ(shown.size(), 25u);
+  EXPECT_EQ(*shown.rbegin() - *shown.begin(), 24);
+
+  const struct {
+    const char* what;
+    int64_t target;
+    int64_t earliest;  // where the first packet of sound may begin
+    bool has_pictures;
+  } cases[] = {
+      {"between key pictures", kUnitsPerSecond * 7 / 10, kUnitsPerSecond * 4 / 10, true},
+      {"behind the last picture", 2 * kUnitsPerSecond, 2 * kUnitsPerSecond - kUnitsPerSecond / 40,
+       false},
+      {"back to the beginning", 0, 0, true},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    ASSERT_TRUE(file.container.Seek(c.target, nullptr));
+    all = file.ReadAll();
+    const auto sound = std::ranges::find(all, 2, &MediaPacket::stream_number);
+    const auto picture = std::ranges::find(all, 1, &MediaPacket::stream_number);
+    ASSERT_NE(sound, all.end());
+    EXPECT_GE((*sound)->start, c.earliest - kUnitsPerSecond / 40);
+    EXPECT_LE((*sound)->start, c.target);
+    ASSERT_EQ(picture != all.end(), c.has_pictures);
+    EXPECT_TRUE(!c.has_pictures || (*picture)->sync_point);
+  }
+  EXPECT_FALSE(file.container.Seek(4 * kUnitsPerSecond, nullptr));
+}
+
+TEST(QuickTimeContainer, BelievesNoSizeThatCantBe) {
+  for (const char* codec : {"aac", "mp2"}) {
+    for (const char size : {'\x08', '\x30'}) {  // in a signed field of 30 bits, one is negative
+      SCOPED_TRACE(codec);
+      std::string bytes = Media("codec.mp4", std::string(kTone) + " -c:a " + codec);
+      bytes.replace(bytes.find("stsz") + 8, 4, size + std::string(3, 0));
+      Opened file(bytes);
+      if (file.playable) {
+        EXPECT_EQ(file.ReadAll().size(), 0u);
+      }
+    }
+  }
+}
+
+// For the sanitizers: whatever a file holds, reading it comes to an end.
+TEST(QuickTimeContainer, ComesThroughFilesOfAnyKind) {
+  const std::string good = Media("long.mp4", std::string(kLongSong) + " -movflags faststart");
+  const size_t tables = good.find("mdat");
+  std::mt19937 random(1);
+  for (int i = 0; i < 500; ++i) {
+    std::string bytes = good.substr(0, i % 4 ? good.size() : random() % good.size());
+    for (int damages = i % 7; damages > 0; --damages) {
+      const size_t place = random() % tables;
+      if (place < bytes.size()) bytes[place] = static_cast<char>(random());
+    }
+    Opened file(std::move(bytes));
+    if (!file.playable) continue;
+    file.container.Seek(random() % 30 * (kUnitsPerSecond / 10), nullptr);
+    file.ReadAll();
+  }
+}
+
+}  // namespace
+}  // namespace playcore

@@ -1,0 +1,235 @@
+#include "playcore/formats/splitter/splitter_output_pin.h"
+
+#include <algorithm>
+#include <cstring>
+#include <thread>
+
+#include "playcore/common/structured_exception.h"
+#include "playcore/formats/splitter/splitter_filter.h"
+
+namespace playcore {
+namespace {
+
+constexpr LONG kBuffers = 4;
+
+}  // namespace
+
+BaseSplitterOutputPin::BaseSplitterOutputPin(std::vector<MediaType> types, const char* name,
+                                             BaseSplitter* filter, base::Lock* lock,
+                                             int32_t stream_number, HRESULT* result)
+    : ImplementsOn(name, filter, lock, result, L""),
+      ParallelCooperator(filter->coordinator()),
+      delivery_thread_(name),
+      splitter_(filter),
+      types_(std::move(types)),
+      stream_number_(stream_number),
+      flush_event_(std::make_shared<base::WaitableEvent>(true, true)) {}
+
+BaseSplitterOutputPin::~BaseSplitterOutputPin() {
+  flush_event_->Signal();
+  delivery_thread_.Stop();
+}
+
+HRESULT BaseSplitterOutputPin::Active() {
+  if (has_thread_) {
+    base::AutoLock hold(thread_lock_);
+    if (!delivery_thread_.IsRunning() && !delivery_thread_.Start()) return E_FAIL;
+  }
+  base::AutoLock hold(*filter_lock());
+  return BaseOutputPin::Active();
+}
+
+HRESULT BaseSplitterOutputPin::Inactive() {
+  {
+    base::AutoLock hold(thread_lock_);
+    delivery_thread_.Stop();
+  }
+  base::AutoLock hold(*filter_lock());
+  return BaseOutputPin::Inactive();
+}
+
+HRESULT BaseSplitterOutputPin::CheckMediaType(const MediaType* type) {
+  return type && std::ranges::find(types_, *type) != types_.end() ? S_OK : E_INVALIDARG;
+}
+
+HRESULT BaseSplitterOutputPin::GetMediaType(int position, MediaType* out) {
+  if (!out) return E_POINTER;
+  if (position < 0) return E_INVALIDARG;
+  if (static_cast<size_t>(position) >= types_.size()) return VFW_S_NO_MORE_ITEMS;
+  *out = types_[position];
+  return S_OK;
+}
+
+HRESULT BaseSplitterOutputPin::DecideBufferSize(IMemAllocator* allocator,
+                                                AllocatorProperties* requested) {
+  if (!allocator || !requested) return E_POINTER;
+  requested->count = kBuffers;
+  requested->size = std::max<LONG>(current_type().sample_size, 1);
+  AllocatorProperties actual;
+  const HRESULT result = allocator->SetProperties(requested, &actual);
+  if (FAILED(result)) return result;
+  return actual.size < requested->size ? E_FAIL : S_OK;
+}
+
+void BaseSplitterOutputPin::QueuePacket(scoped_refptr<MediaPacket> packet,
+                                        scoped_refptr<base::CancellationFlag> flag) {
+  base::AutoLock hold(thread_lock_);
+  if (!delivery_thread_.IsRunning()) return;
+  delivery_thread_.message_loop()->PostTask(
+      "BaseSplitterOutputPin::QueuePacket",
+      [this, packet = std::move(packet), flag = std::move(flag)] {
+        DeliveryTask(packet.get(), flag.get());
+      });
+}
+
+void BaseSplitterOutputPin::DeliveryTask(MediaPacket* packet, base::CancellationFlag* flag) {
+  if (flag->is_cancelled()) return;
+  try {
+    const HRESULT result = packet ? DeliverPacket(packet, flag) : DeliverEndOfStream();
+    if (FAILED(result)) flag->Cancel();
+  } catch (const StructuredException& fault) {
+    ReportException(fault);
+  }
+}
+
+HRESULT BaseSplitterOutputPin::DeliverPacket(MediaPacket* packet, base::CancellationFlag* flag) {
+  if (flag->is_cancelled() || packet->data.length() == 0 || !IsConnected()) return S_OK;
+  scoped_refptr<IMediaSample> sample;
+  const HRESULT result = MakeSample(packet, &sample);
+  if (FAILED(result)) return result;
+  // Making room ends with the end of a flush: also of that of a seek, which
+  // would then wait for this sample, and the sample for the sound to go on.
+  if (flag->is_cancelled()) return S_OK;
+  if (!Update(packet->stop) && !IsAlone()) std::this_thread::yield();
+  if (stream_number_ == splitter_->reference_stream()) {
+    splitter_->UpdateDeliveredTime(packet->stop);
+  }
+  return Deliver(sample.get());
+}
+
+HRESULT BaseSplitterOutputPin::DeliverPacketNow(MediaPacket* packet) {
+  if (packet->data.length() == 0 || !IsConnected()) return S_OK;
+  scoped_refptr<IMediaSample> sample;
+  const HRESULT result = MakeSample(packet, &sample);
+  return FAILED(result) ? result : Deliver(sample.get());
+}
+
+HRESULT BaseSplitterOutputPin::MakeSample(MediaPacket* packet, scoped_refptr<IMediaSample>* out) {
+  const int32_t length = packet->data.length();
+  HRESULT result = GetDeliveryBuffer(out->Receive());
+  if (SUCCEEDED(result) && (*out)->GetSize() < length) {
+    *out = nullptr;
+    result = ReallocateBuffers(static_cast<LONG>(length * int64_t{3} / 2));
+    if (SUCCEEDED(result)) result = GetDeliveryBuffer(out->Receive());
+  }
+  if (FAILED(result)) return result;
+
+  IMediaSample* sample = out->get();
+  BYTE* bytes = nullptr;
+  result = sample->GetPointer(&bytes);
+  if (SUCCEEDED(result)) result = sample->SetActualDataLength(length);
+  if (FAILED(result)) return result;
+  std::memcpy(bytes, packet->data.data(), length);
+  const bool has_time = packet->start != MediaPacket::kNoTime;
+  sample->SetTime(has_time ? &packet->start : nullptr, has_time ? &packet->stop : nullptr);
+  sample->SetMediaTime(nullptr, nullptr);
+  sample->SetDiscontinuity(!discontinuity_sent_.exchange(true) || packet->discontinuity);
+  sample->SetSyncPoint(packet->sync_point);
+  sample->SetPreroll(has_time && packet->start < 0);
+  return S_OK;
+}
+
+HRESULT BaseSplitterOutputPin::ReallocateBuffers(LONG size) {
+  AllocatorProperties properties;
+  HRESULT result = allocator()->GetProperties(&properties);
+  if (FAILED(result)) return result;
+  if (properties.count > 1) {
+    // Buffers that wait downstream would hold the allocator up.
+    result = BaseOutputPin::DeliverBeginFlush();
+    if (SUCCEEDED(result)) result = BaseOutputPin::DeliverEndFlush();
+    if (FAILED(result)) return result;
+  }
+  result = allocator()->Decommit();
+  properties.size = size;
+  AllocatorProperties actual;
+  if (SUCCEEDED(result)) result = allocator()->SetProperties(&properties, &actual);
+  return FAILED(result) ? result : allocator()->Commit();
+}
+
+HRESULT BaseSplitterOutputPin::DeliverEndOfStream() {
+  return IsConnected() ? BaseOutputPin::DeliverEndOfStream() : S_OK;
+}
+
+HRESULT BaseSplitterOutputPin::DeliverBeginFlush() {
+  const HRESULT result = IsConnected() ? BaseOutputPin::DeliverBeginFlush() : S_OK;
+  base::AutoLock hold(thread_lock_);
+  if (!delivery_thread_.IsRunning()) {
+    flush_event_->Signal();
+    return result;
+  }
+  flush_event_->Reset();
+  delivery_thread_.message_loop()->PostTask("BaseSplitterOutputPin::DeliverBeginFlush", [this] {
+    OnBeginFlushOnThread();
+    flush_event_->Signal();
+  });
+  return result;
+}
+
+HRESULT BaseSplitterOutputPin::DeliverEndFlush() {
+  const HRESULT result = IsConnected() ? BaseOutputPin::DeliverEndFlush() : S_OK;
+  base::AutoLock hold(thread_lock_);
+  if (delivery_thread_.IsRunning()) {
+    delivery_thread_.message_loop()->PostTask("BaseSplitterOutputPin::DeliverEndFlush",
+                                              [this] { OnEndFlushOnThread(); });
+  }
+  return result;
+}
+
+HRESULT BaseSplitterOutputPin::DeliverNewSegment(REFERENCE_TIME start, REFERENCE_TIME stop,
+                                                 double rate) {
+  if (!IsConnected()) return S_OK;
+  BaseOutputPin::DeliverNewSegment(start, stop, rate);
+  Restart();
+  discontinuity_sent_ = false;
+  return S_OK;
+}
+
+template <class Out, class Field>
+HRESULT BaseSplitterOutputPin::GetFromFormat(Out* out, Field field) {
+  if (!out) return E_POINTER;
+  MediaType type;
+  if (FAILED(ConnectionMediaType(&type)) || type.format_type != FORMAT_WaveFormatEx) return E_FAIL;
+  const auto* wave = type.Format<WAVEFORMATEX>();
+  if (!wave) return E_FAIL;
+  *out = static_cast<Out>(field(*wave));
+  return S_OK;
+}
+
+HRESULT BaseSplitterOutputPin::GetBitRate(int32_t* bits_per_second) {
+  return GetFromFormat(bits_per_second, [](const auto& wave) { return wave.nAvgBytesPerSec * 8; });
+}
+
+HRESULT BaseSplitterOutputPin::GetChannels(int16_t* channels) {
+  return GetFromFormat(channels, [](const auto& wave) { return wave.nChannels; });
+}
+
+HRESULT BaseSplitterOutputPin::GetFormatTag(int16_t* tag) {
+  return GetFromFormat(tag, [](const auto& wave) { return wave.wFormatTag; });
+}
+
+HRESULT BaseSplitterOutputPin::GetSampleRate(int32_t* rate) {
+  return GetFromFormat(rate, [](const auto& wave) { return wave.nSamplesPerSec; });
+}
+
+HRESULT BaseSplitterOutputPin::GetBitsPerSample(int16_t* bits) {
+  return GetFromFormat(bits, [](const auto& wave) { return wave.wBitsPerSample; });
+}
+
+HRESULT BaseSplitterOutputPin::GetFormatName(char* buffer, int32_t size) {
+  if (!buffer || size <= 1 || !splitter_->container()) return E_POINTER;
+  const std::string name = splitter_->container()->GetFormatName();
+  buffer[name.copy(buffer, size - 1)] = 0;
+  return S_OK;
+}
+
+}  // namespace playcore

@@ -1,0 +1,35 @@
+#include "playcore/formats/splitter/stream_reader.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace playcore {
+
+ReadResult ReadExact(ISourceStream* stream, void* buffer, uint32_t size, uint32_t* read) {
+  uint32_t count = 0;
+  HRESULT result = stream->Read(buffer, size, &count);
+  if (read) *read = std::min(count, size);
+  if (count >= size) return ReadResult::kComplete;
+  if (SUCCEEDED(result)) return ReadResult::kEnd;
+  bool eof = false;
+  return SUCCEEDED(stream->IsEOF(&eof)) && eof ? ReadResult::kEnd : ReadResult::kFailed;
+}
+
+int64_t PositionOf(ISourceStream* stream) {
+  int64_t position = 0;
+  return SUCCEEDED(stream->GetPosition(&position)) ? position : -1;
+}
+
+int64_t SizeOf(ISourceStream* stream) {
+  int64_t size = 0;
+  return SUCCEEDED(stream->GetSize(&size)) ? size : -1;
+}
+
+int64_t Scale(int64_t value, int64_t factor, int64_t divisor) {
+  using Wide = __int128;
+  Wide scaled = static_cast<Wide>(value) * factor / divisor;
+  return static_cast<int64_t>(std::clamp<Wide>(scaled, std::numeric_limits<int64_t>::min(),
+                                               std::numeric_limits<int64_t>::max()));
+}
+
+}  // namespace playcore
