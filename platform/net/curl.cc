@@ -1,0 +1,119 @@
+#include "platform/net/curl.h"
+
+#include <algorithm>
+#include <new>
+
+#include "platform/base/files.h"
+#include "platform/base/numbers.h"
+#include "platform/base/path_service.h"
+#include "platform/base/settings.h"
+
+namespace curl {
+namespace {
+
+constexpr long kMostRedirects = 20;
+
+// Empty for the system's store.
+std::string CaBundle() {
+  std::string path = base::GetSetting("CA_BUNDLE", "");
+  base::FilePath folder;
+  if (path.empty() && base::PathService::Get(base::DIR_EXE, &folder)) {
+    const base::FilePath own = folder.Append(L"curl-ca-bundle.crt");
+    if (base::PathExists(own)) path = own.AsUTF8();
+  }
+  return path;
+}
+
+}  // namespace
+
+void StringList::Append(const std::string& text) {
+  curl_slist* const head = curl_slist_append(list_.get(), text.c_str());
+  if (!head) throw std::bad_alloc();
+  if (!list_) list_.reset(head);
+}
+
+void StringList::AppendHeader(const std::string& name, const std::string& value) {
+  // To libcurl, nothing behind the colon means "leave this header out".
+  Append(value.empty() ? name + ";" : name + ": " + value);
+}
+
+void Initialize() {
+  [[maybe_unused]] static const bool ready =
+      curl_global_init(CURL_GLOBAL_ALL) == CURLE_OK || curl_global_init(0) == CURLE_OK;
+}
+
+Easy NewEasy() {
+  Initialize();
+  Easy easy(curl_easy_init());
+  CURL* const handle = easy.get();
+  if (!handle) return nullptr;
+  curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
+  curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L);
+  curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https");
+  curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+  curl_easy_setopt(handle, CURLOPT_FOLLOWLOCATION, 1L);
+  curl_easy_setopt(handle, CURLOPT_MAXREDIRS, kMostRedirects);
+  curl_easy_setopt(handle, CURLOPT_HTTP_VERSION, static_cast<long>(CURL_HTTP_VERSION_1_1));
+  curl_easy_setopt(handle, CURLOPT_SSL_VERIFYPEER, 1L);
+  curl_easy_setopt(handle, CURLOPT_SSL_VERIFYHOST, 2L);
+  // The file alone is trusted. Without a folder beside it, a multi handle also
+  // parses it once instead of for each connection.
+  curl_easy_setopt(handle, CURLOPT_CAPATH, nullptr);
+  const std::string bundle = CaBundle();
+  if (!bundle.empty()) curl_easy_setopt(handle, CURLOPT_CAINFO, bundle.c_str());
+  return easy;
+}
+
+Multi NewMulti() {
+  Initialize();
+  return Multi(curl_multi_init());
+}
+
+bool SetProxy(const Easy& easy, const std::string& proxy) {
+  return curl_easy_setopt(easy.get(), CURLOPT_PROXYTYPE, static_cast<long>(CURLPROXY_HTTP)) ==
+             CURLE_OK &&
+         curl_easy_setopt(easy.get(), CURLOPT_PROXY, proxy.c_str()) == CURLE_OK &&
+         curl_easy_setopt(easy.get(), CURLOPT_NOPROXY, "") == CURLE_OK;
+}
+
+void ConnectTo(const Easy& easy, const std::string& name, const std::string& address,
+               StringList* list) {
+  // Empty ports: any port, and the same one at the address.
+  list->Append(name + "::" + address + ":");
+  curl_easy_setopt(easy.get(), CURLOPT_CONNECT_TO, list->get());
+}
+
+int ResponseCode(const Easy& easy) {
+  long code = 0;
+  curl_easy_getinfo(easy.get(), CURLINFO_RESPONSE_CODE, &code);
+  return static_cast<int>(code);
+}
+
+int64_t ContentLength(const Easy& easy) {
+  curl_off_t length = -1;
+  curl_easy_getinfo(easy.get(), CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &length);
+  return length;
+}
+
+std::string PrimaryIp(const Easy& easy) {
+  const char* address = nullptr;
+  curl_easy_getinfo(easy.get(), CURLINFO_PRIMARY_IP, &address);
+  return address ? address : "";
+}
+
+std::string EscapeUrl(std::string_view url) {
+  const size_t slashes = url.find("://");
+  const size_t host = slashes == url.npos ? 0 : slashes + 3;
+  const size_t path = std::min(url.find_first_of("/?#", host), url.size());
+  std::string escaped(url.substr(0, path));
+  for (const unsigned char byte : url.substr(path)) {
+    if (byte > ' ' && byte < 0x7F) {
+      escaped += static_cast<char>(byte);
+    } else {
+      escaped += '%' + base::HexEncode(&byte, 1);
+    }
+  }
+  return escaped;
+}
+
+}  // namespace curl
