@@ -6,8 +6,8 @@
 #include <optional>
 
 #include "platform/base/lock.h"
-#include "playcore/audio/growing_buffer.h"
 #include "playcore/audio/ring_buffer.h"
+#include "playcore/common/growing_buffer.h"
 
 namespace playcore {
 

@@ -7,7 +7,7 @@
 #include "playcore/audio/asp.h"
 #include "playcore/audio/equalizer_bank.h"
 #include "playcore/audio/fixed_peak_limiter.h"
-#include "playcore/audio/growing_buffer.h"
+#include "playcore/common/growing_buffer.h"
 
 namespace playcore {
 

@@ -5,7 +5,7 @@
 #include <cstdint>
 
 #include "playcore/audio/asp.h"
-#include "playcore/audio/growing_buffer.h"
+#include "playcore/common/growing_buffer.h"
 
 namespace playcore {
 

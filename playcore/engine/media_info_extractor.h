@@ -6,7 +6,7 @@
 #include <memory>
 
 #include "platform/base/file_path.h"
-#include "playcore/audio/async_pcm_collector.h"
+#include "playcore/audio/collectors/async_pcm_collector.h"
 #include "playcore/common/se_translated_thread.h"
 #include "playcore/engine/playback_graph_builder.h"
 

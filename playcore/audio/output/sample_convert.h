@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "playcore/audio/growing_buffer.h"
+#include "playcore/common/growing_buffer.h"
 
 namespace playcore {
 

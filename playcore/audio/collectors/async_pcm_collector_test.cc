@@ -1,4 +1,4 @@
-#include "playcore/audio/async_pcm_collector.h"
+#include "playcore/audio/collectors/async_pcm_collector.h"
 
 #include <gtest/gtest.h>
 

@@ -3,15 +3,9 @@
 #pragma once
 
 #include "platform/graph/rendered_input_pin.h"
+#include "playcore/common/samples/pcm_format.h"
 
 namespace playcore {
-
-struct PcmFormat {
-  int sample_rate = 0;
-  int bytes_per_sample = 0;
-  int channels = 0;
-  bool is_float = false;
-};
 
 class BasePCMCollector;
 

@@ -1,4 +1,4 @@
-#include "playcore/audio/pcm_collector.h"
+#include "playcore/audio/collectors/pcm_collector.h"
 
 namespace playcore {
 namespace {

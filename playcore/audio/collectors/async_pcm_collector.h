@@ -6,7 +6,7 @@
 #include <span>
 #include <vector>
 
-#include "playcore/audio/pcm_collector.h"
+#include "playcore/audio/collectors/pcm_collector.h"
 #include "playcore/include/play_info.h"
 
 namespace playcore {
