@@ -1,4 +1,8 @@
-// The keys of encrypted files: fetched from the servers and kept.
+// The keys of encrypted files.
+//
+// THIS LIBRARY'S OBJECT CAN'T FETCH KEYS, and never holds one. Each request fails at
+// once: the key-received callback hears so, on the caller's thread and without the
+// manager's lock. The sender is never called, and replies are ignored.
 //
 // The manager doesn't know the network object. Whoever holds both wires them:
 //
@@ -14,7 +18,27 @@
 #include "nettrans/include/network_callbacks.h"
 #include "platform/win32/unknown.h"
 
-struct IKeyApplicant;
+struct IKeyObserver : IUnknown {
+  // Under the applicant's lock, which the same thread may take again.
+  virtual void OnKeyData(int32_t key_id, int32_t succeeded, const uint8_t* key, int32_t length,
+                         int32_t allocated) = 0;
+
+ protected:
+  ~IKeyObserver() = default;
+};
+
+// Passes keys on to whoever waits for them, and keeps the manager alive. From any thread.
+struct IKeyApplicant : IUnknown {
+  // Holds a reference; null removes the observer. Once it has returned, no other thread is
+  // calling the one before.
+  virtual void SetObserver(IKeyObserver* observer) = 0;
+  // Calls the observer, if there is one.
+  virtual void DeliverKeyData(int32_t key_id, int32_t succeeded, const std::vector<uint8_t>& key,
+                              int32_t allocated) = 0;
+
+ protected:
+  ~IKeyApplicant() = default;
+};
 
 struct KeyRecord {
   int32_t id = -1;  // below 0 for none
@@ -41,8 +65,12 @@ struct IKeyManager : IUnknown {
   virtual void SetClientVersion(int32_t version) = 0;
   virtual void SetSuspended(int32_t suspended) = 0;
 
-  // What is at hand, perhaps nothing; what is missing is asked for.
+  // What is at hand, perhaps nothing; what is missing is asked for, at most every 3 s.
+  //
+  // The key for new files; a failure is told with id -1. Ten seconds after its first
+  // request it asks no more, and tells nothing.
   virtual KeyRecord GetKeys() = 0;
+  // Each id has its own 3 s.
   virtual std::vector<uint8_t> GetKey(int32_t key_id) = 0;
 
   // Hands a key to whoever applied for it.

@@ -17,6 +17,8 @@
 
 #include "nettrans/include/nettrans.h"
 #include "peerhost/testing/scripted_nettrans/silent_network.h"
+#include "peerhost/testing/scripted_nettrans/silent_p2p.h"
+#include "peerhost/testing/scripted_nettrans/silent_uploader.h"
 #include "platform/base/encodings.h"
 #include "platform/base/native_library.h"
 #include "platform/base/values.h"
@@ -43,7 +45,7 @@ void Log(const std::string& line) {
   if (const char* path = getenv("CORE_LOG")) std::ofstream(path, std::ios::app) << line << '\n';
 }
 
-class P2P : public zenmo::Implements<IP2P> {
+class P2P : public zenmo_p2p::SilentP2P {
  public:
   bool IsReady() override { return IsSet("p2pReady"); }
   void SetReadyCallback(std::function<void()> ready) override {
@@ -137,8 +139,6 @@ class KeyManager : public zenmo::Implements<IKeyManager> {
   bool GetKeyApplicant(IKeyApplicant**) override { return false; }
 };
 
-class Uploader : public zenmo::Implements<IUploader> {};
-
 template <class Object, class Interface>
 HRESULT Create(const char* factory, Interface** out) {
   int result = S_OK;
@@ -162,5 +162,5 @@ ZENMO_EXPORT HRESULT CreateP2PInstance(INetwork*, IKeyManager*, IP2P** out) {
   return Create<P2P>(__func__, out);
 }
 ZENMO_EXPORT HRESULT CreateUploaderInstance(INetwork*, IUploader** out) {
-  return Create<Uploader>(__func__, out);
+  return Create<zenmo_p2p::SilentUploader>(__func__, out);
 }
