@@ -1,27 +1,41 @@
 #include "nettrans/http_url.h"
 
+#include <algorithm>
+
 #include "platform/base/numbers.h"
 
 namespace zenmo_network::detail {
 namespace {
 
-// False when the scheme stands inside the text.
-bool TakeScheme(std::string_view scheme, std::string_view* url, bool* found) {
-  const size_t position = url->find(scheme);
-  *found = position == 0;
-  if (*found) url->remove_prefix(scheme.size());
-  return *found || position == url->npos;
+constexpr std::string_view kHttp = "http://";
+constexpr std::string_view kHttps = "https://";
+
+// False when there is a scheme inside the text and none in front.
+bool TakeScheme(std::string_view* url, bool* https) {
+  *https = url->starts_with(kHttps);
+  if (!*https && !url->starts_with(kHttp)) {
+    return url->find(kHttp) == url->npos && url->find(kHttps) == url->npos;
+  }
+  url->remove_prefix((*https ? kHttps : kHttp).size());
+  return true;
+}
+
+bool IsLetterOrDigit(char c) {
+  return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
+}
+
+// Of any scheme with its "://"; 0 for a text that begins otherwise.
+size_t SchemeLength(std::string_view url) {
+  const size_t length = std::ranges::find_if_not(url, IsLetterOrDigit) - url.begin();
+  return length > 0 && url.substr(length).starts_with("://") ? length + 3 : 0;
 }
 
 }  // namespace
 
 bool ParseHttpUrl(std::string_view url, std::string* host, uint16_t* http_port,
                   uint16_t* https_port) {
-  bool http = false;
-  bool https = false;
-  if (!TakeScheme("http://", &url, &http)) return false;
-  if (!http && !TakeScheme("https://", &url, &https)) return false;
-
+  bool https;
+  if (!TakeScheme(&url, &https)) return false;
   url = url.substr(0, url.find('/'));
 
   // What stands before the last "@" is a login, never the host.
@@ -40,6 +54,60 @@ bool ParseHttpUrl(std::string_view url, std::string* host, uint16_t* http_port,
   *http_port = static_cast<uint16_t>(is_https_port ? 0 : port);
   *https_port = static_cast<uint16_t>(is_https_port ? port : 0);
   return true;
+}
+
+bool ParseHttpUrlParts(std::string_view url, std::string* path, std::string* scheme) {
+  bool https;
+  if (!TakeScheme(&url, &https)) return false;
+  const size_t slash = url.find('/');
+  if (slash == 0) return false;
+  *path = slash == url.npos ? "/" : url.substr(slash);
+  if (scheme) *scheme = https ? "https" : "http";
+  return true;
+}
+
+bool SplitHttpUrl(std::string_view url, std::string* path, std::string* host) {
+  if (!url.starts_with(kHttp) || !ParseHttpUrlParts(url, path, nullptr)) return false;
+  url.remove_prefix(kHttp.size());
+  url = url.substr(0, url.find('/'));
+  if (const size_t at = url.rfind('@'); at != url.npos) url.remove_prefix(at + 1);
+  *host = url;
+  return !host->empty();
+}
+
+std::string JoinUrl(std::string_view url, std::string_view location) {
+  std::string rest(location);
+  if (SchemeLength(location) > 0) return rest;
+  const size_t authority = SchemeLength(url);
+  if (location.starts_with("//")) return std::string(url.substr(0, authority)) + rest.substr(2);
+
+  url = url.substr(0, url.find('?'));  // a slash in the query is none of the path
+  const size_t path = std::min(url.find('/', authority), url.size());
+  if (location.starts_with('/')) return std::string(url.substr(0, path)) + rest;
+  if (location.starts_with('?') && path < url.size()) return std::string(url) + rest;
+  return std::string(path < url.size() ? url.substr(0, url.rfind('/')) : url) + "/" + rest;
+}
+
+std::string UrlEncode(std::string_view text) {
+  std::string encoded;
+  for (char c : text) {
+    if (c == ' ') {
+      encoded += '+';
+    } else if (IsLetterOrDigit(c)) {
+      encoded += c;
+    } else {
+      encoded += '%' + base::HexEncode(&c, 1);
+    }
+  }
+  return encoded;
+}
+
+bool HasLineBreak(std::string_view text) { return text.find_first_of("\r\n") != text.npos; }
+
+bool HasLineBreak(const HttpPairs& pairs) {
+  return std::ranges::any_of(pairs, [](const auto& pair) {
+    return HasLineBreak(pair.first) || HasLineBreak(pair.second);
+  });
 }
 
 }  // namespace zenmo_network::detail

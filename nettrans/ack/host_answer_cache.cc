@@ -7,48 +7,56 @@
 namespace zenmo_network::detail {
 namespace {
 
-// The server's group and its place there, in the first group that has it.
-bool Find(std::vector<ServerGroup>& groups, const ServerItemInfo& server, ServerGroup** group,
-          ServerGroup::iterator* place) {
-  for (ServerGroup& candidate : groups) {
-    auto found = std::find_if(candidate.begin(), candidate.end(), [&](const ServerItemInfo& item) {
-      return item.host == server.host && item.httpPort == server.httpPort &&
-             item.httpsPort == server.httpsPort;
+struct Place {
+  ServerGroup* group = nullptr;
+  ServerGroup::iterator item;
+};
+
+// In the first group that has the server; without a group when none has.
+Place Find(HostAnswerCache::Source& source, const ServerItemInfo& server) {
+  for (ServerGroup& group : source.groups) {
+    auto found = std::ranges::find_if(group, [&](const ServerItemInfo& item) {
+      return item.host == server.host && (source.direct || (item.httpPort == server.httpPort &&
+                                                            item.httpsPort == server.httpsPort));
     });
-    if (found == candidate.end()) continue;
-    *group = &candidate;
-    *place = found;
-    return true;
+    if (found != group.end()) return {&group, found};
   }
-  return false;
+  return {};
 }
 
 }  // namespace
 
-std::vector<ServerEntry> HostAnswerCache::Add(const std::string& host,
-                                              std::vector<std::vector<ServerGroup>> plans) {
+std::vector<ServerEntry> HostAnswerCache::Add(const std::string& host, std::vector<Source> sources,
+                                              Ports ports) {
   std::lock_guard hold(mutex_);
   const auto [entry, is_new] = plans_.try_emplace(host);
-  for (std::vector<ServerGroup>& groups : plans) {
-    if (is_new && !groups.empty()) entry->second.push_back({kUntried, {}, std::move(groups)});
+  for (Source& source : sources) {
+    if (is_new && !source.groups.empty()) entry->second.push_back({std::move(source)});
   }
-  return Answers(entry->second);
+  return Answers(entry->second, ports);
 }
 
-bool HostAnswerCache::Lookup(const std::string& host, std::vector<ServerEntry>* answers) const {
+bool HostAnswerCache::Lookup(const std::string& host, Ports ports,
+                             std::vector<ServerEntry>* answers) const {
   std::lock_guard hold(mutex_);
   auto found = plans_.find(host);
   if (found == plans_.end()) return false;
-  *answers = Answers(found->second);
+  *answers = Answers(found->second, ports);
   return true;
 }
 
-std::vector<ServerEntry> HostAnswerCache::Answers(const std::vector<HostPlan>& plans) {
+std::vector<ServerEntry> HostAnswerCache::Answers(const std::vector<HostPlan>& plans, Ports ports) {
   std::vector<ServerEntry> answers;
   for (const HostPlan& plan : plans) {
-    if (!plan.confirmed.host.empty()) answers.push_back({plan.confirmed});
+    const auto offer = [&](const ServerItemInfo& server) {
+      answers.push_back({server});
+      if (!plan.direct) return;
+      answers.back().httpPort = ports.http;
+      answers.back().httpsPort = ports.https;
+    };
+    if (!plan.confirmed.host.empty()) offer(plan.confirmed);
     for (const ServerGroup& group : plan.groups) {
-      if (!group.empty()) answers.push_back({group.front()});
+      if (!group.empty()) offer(group.front());
     }
   }
   return answers;
@@ -56,29 +64,36 @@ std::vector<ServerEntry> HostAnswerCache::Answers(const std::vector<HostPlan>& p
 
 bool HostAnswerCache::SetResult(const std::string& host, const ServerItemInfo& server,
                                 bool success) {
-  LOG(INFO) << "SetUrlHostResult Host: " << server.host << " headerhost:" << server.headerHost;
+  LOG(INFO) << "SetUrlHostResult Host: " << server.host;
+  LOG(INFO) << server.host << " headerhost:" << server.headerHost;
   std::lock_guard hold(mutex_);
   auto found = plans_.find(host);
   if (found == plans_.end()) return false;
-  std::vector<HostPlan>& plans = found->second;
+  Reorder(&found->second, server, success);
+  LOG(INFO) << "key____________________________________: " << host;
+  std::ranges::stable_sort(found->second, {}, &HostPlan::state);
+  return true;
+}
 
-  for (auto plan = plans.begin(); plan != plans.end(); ++plan) {
+void HostAnswerCache::Reorder(std::vector<HostPlan>* plans, const ServerItemInfo& server,
+                              bool success) {
+  // A direct answer fits any port, so a listed server of the same name goes first.
+  const bool listed = std::ranges::any_of(
+      *plans, [&](HostPlan& plan) { return !plan.direct && Find(plan, server).group; });
+  for (auto plan = plans->begin(); plan != plans->end(); ++plan) {
+    if (plan->direct && listed) continue;
     if (!success && plan->confirmed.host == server.host &&
-        plan->confirmed.httpPort == server.httpPort) {
+        (plan->direct || plan->confirmed.httpPort == server.httpPort)) {
       plan->confirmed = {};
     }
-    ServerGroup* group;
-    ServerGroup::iterator place;
-    if (!Find(plan->groups, server, &group, &place)) continue;
+    const Place place = Find(*plan, server);
+    if (!place.group) continue;
     if (success) plan->confirmed = server;
-    std::rotate(place, place + 1, group->end());
+    std::rotate(place.item, place.item + 1, place.group->end());
     plan->state = success ? kWorked : kFailed;
-    if (!success) std::rotate(plan, plan + 1, plans.end());
-    break;
+    if (!success) std::rotate(plan, plan + 1, plans->end());
+    return;
   }
-  std::stable_sort(plans.begin(), plans.end(),
-                   [](const HostPlan& a, const HostPlan& b) { return a.state < b.state; });
-  return true;
 }
 
 void HostAnswerCache::Clear() {

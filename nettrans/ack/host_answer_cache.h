@@ -14,13 +14,22 @@ namespace zenmo_network::detail {
 // From any thread.
 class HostAnswerCache {
  public:
-  // Gives the host its plans, each of some groups, unless it has got some already.
-  // The first server of each group is offered next. Then as Lookup.
-  std::vector<ServerEntry> Add(const std::string& host,
-                               std::vector<std::vector<ServerGroup>> plans);
+  // One source of answers. The first server of each group is offered next.
+  struct Source {
+    std::vector<ServerGroup> groups;
+    bool direct = false;  // a name of the host itself: its ports are those of each URL
+  };
+  struct Ports {
+    uint16_t http = 0;
+    uint16_t https = 0;
+  };
+
+  // Gives the host a plan for each source, unless it has got some already. Then as
+  // Lookup.
+  std::vector<ServerEntry> Add(const std::string& host, std::vector<Source> sources, Ports ports);
 
   // False for a host without plans.
-  bool Lookup(const std::string& host, std::vector<ServerEntry>* answers) const;
+  bool Lookup(const std::string& host, Ports ports, std::vector<ServerEntry>* answers) const;
 
   // Takes note of how a server did. False for a host without plans.
   bool SetResult(const std::string& host, const ServerItemInfo& server, bool success);
@@ -31,13 +40,13 @@ class HostAnswerCache {
   // In the order in which plans are offered.
   enum State { kWorked = 1, kUntried = 2, kFailed = 3 };
 
-  struct HostPlan {
+  struct HostPlan : Source {
     State state = kUntried;
     ServerItemInfo confirmed;  // worked last; without a host for none
-    std::vector<ServerGroup> groups;
   };
 
-  static std::vector<ServerEntry> Answers(const std::vector<HostPlan>& plans);
+  static std::vector<ServerEntry> Answers(const std::vector<HostPlan>& plans, Ports ports);
+  static void Reorder(std::vector<HostPlan>* plans, const ServerItemInfo& server, bool success);
 
   mutable std::mutex mutex_;
   std::map<std::string, std::vector<HostPlan>> plans_;

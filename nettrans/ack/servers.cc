@@ -100,23 +100,23 @@ void Servers::SetPreferredGroup(int32_t command_id, int32_t group) {
 std::vector<ServerEntry> Servers::ResolveUrlHost(const std::string& host, uint16_t http_port,
                                                  uint16_t https_port) {
   std::vector<ServerEntry> answers;
-  if (answers_.Lookup(host, &answers)) return answers;
+  if (answers_.Lookup(host, {http_port, https_port}, &answers)) return answers;
 
-  std::vector<std::vector<ServerGroup>> plans;
+  std::vector<HostAnswerCache::Source> sources;
   std::vector<ServerGroup> gateways;
   for (const std::string& name : NamesOfHost(host)) {
     LOG(INFO) << "尝试获取域名优先解析方案数据 host = " << name;
-    plans.push_back(GetDomainPlan(name));
-    Shuffle(&plans.back());
-    plans.push_back({{{name, name, 0, http_port, https_port}}});
+    sources.push_back({GetDomainPlan(name)});
+    Shuffle(&sources.back().groups);
+    sources.push_back({.groups = {ServerGroup{{name, name}}}, .direct = true});
 
     LOG(INFO) << "尝试获取容灾网关解析方案数据 host = " << name;
     std::vector<ServerGroup> groups = MatchDisasterRecoveryDomain(name);
     Shuffle(&groups);
     gateways.insert(gateways.end(), groups.begin(), groups.end());
   }
-  plans.push_back(std::move(gateways));
-  return answers_.Add(host, std::move(plans));
+  sources.push_back({std::move(gateways)});
+  return answers_.Add(host, std::move(sources), {http_port, https_port});
 }
 
 bool Servers::SetUrlHostResult(const ServerItemInfo& server, bool success) {

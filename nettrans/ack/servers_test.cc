@@ -65,7 +65,7 @@ TEST(Servers, OfferWhatWorkedFirstAndWhatFailedLast) {
   EXPECT_THAT(hosts(), ElementsAre("B", "C", "A"));
   EXPECT_TRUE(servers.SetUrlHostResult({"C", "C", 0, 80, 0}, true));
   EXPECT_THAT(hosts(), ElementsAre("C", "C", "B", "A"));
-  EXPECT_TRUE(servers.SetUrlHostResult({"C", "C", 0, 81, 0}, false)) << "no such answer";
+  EXPECT_TRUE(servers.SetUrlHostResult({"X", "C", 0, 80, 0}, false)) << "no such answer";
   EXPECT_THAT(hosts(), ElementsAre("C", "C", "B", "A"));
   EXPECT_TRUE(servers.SetUrlHostResult({"C", "C", 0, 80, 0}, false));
   EXPECT_THAT(hosts(), ElementsAre("B", "A", "C"));
@@ -127,6 +127,22 @@ TEST(ServersCache, IsTheseBytesWhenItIsEmpty) {
 
   requester.Init(folder.Append(L"not there"));
   EXPECT_FALSE(requester.SaveCache());
+}
+
+TEST(Servers, GivesDirectAnswersThePortsOfEachUrl) {
+  Servers servers;
+  servers.SetUrlHostMap({{"A", {"A", 1, {"B"}}}});
+  const auto answer = [](const char* host, uint16_t http_port, uint16_t https_port) {
+    return ServerEntry{{host, host, 0, http_port, https_port}};
+  };
+  servers.ResolveUrlHost("A", 8080, 0);
+  EXPECT_THAT(servers.ResolveUrlHost("A", 9090, 0),
+              ElementsAre(answer("A", 9090, 0), answer("B", 9090, 0)));
+  servers.SetUrlHostResult(answer("B", 9090, 0), true);
+  EXPECT_THAT(servers.ResolveUrlHost("A", 0, 444),
+              ElementsAre(answer("B", 0, 444), answer("B", 0, 444), answer("A", 0, 444)));
+  servers.SetUrlHostResult(answer("B", 0, 444), false);
+  EXPECT_THAT(Hosts(servers.ResolveUrlHost("A", 80, 0)), ElementsAre("A", "B"));
 }
 
 // JSON in which "$" stands for a server.
