@@ -1,6 +1,6 @@
 // The main of every test program. A test finds folders of its own behind the
 // three XDG variables, silence in place of a sound device, and none of the
-// user's settings.
+// user's settings. A network core that it starts stays off the LAN.
 #include <gmock/gmock.h>
 #include <stdlib.h>
 #include <sys/stat.h>
@@ -8,6 +8,8 @@
 
 #include <filesystem>
 #include <string>
+
+#include "tests/support/stay_off_the_network.h"
 
 #ifdef __SANITIZE_THREAD__
 // The player's threads leave signal handlers by an exception: that is how they
@@ -28,6 +30,7 @@ int main(int argc, char** argv) {
     setenv(name, folder.c_str(), 1);
   }
   setenv("ZENMO_SOUND", "null", 0);
+  test::StayOffTheNetwork();
 
   int result = RUN_ALL_TESTS();
   std::error_code ignored;
