@@ -4,10 +4,14 @@
 
 namespace base_classes_port {
 
+base::TimeDelta SleepForClock(REFERENCE_TIME remaining) {
+  return base::TimeDelta::FromMicroseconds(std::clamp<int64_t>(remaining / 10 + 1, 1'000, 100'000));
+}
+
 BaseReferenceClock::BaseReferenceClock(const char*, IUnknown* outer, HRESULT*)
     : ImplementsOn(outer) {}
 
-BaseReferenceClock::~BaseReferenceClock() { thread_.Stop(); }
+BaseReferenceClock::~BaseReferenceClock() { StopServing(); }
 
 HRESULT BaseReferenceClock::GetTime(REFERENCE_TIME* out) {
   if (!out) return E_POINTER;
@@ -18,17 +22,12 @@ HRESULT BaseReferenceClock::GetTime(REFERENCE_TIME* out) {
 HRESULT BaseReferenceClock::AdviseTime(REFERENCE_TIME base, REFERENCE_TIME stream,
                                        base::WaitableEvent* event, intptr_t* cookie) {
   if (!event || !cookie) return E_POINTER;
-  REFERENCE_TIME now = 0;
-  GetTime(&now);
   std::lock_guard hold(mutex_);
   if (!thread_.IsRunning() && !thread_.Start()) return E_FAIL;
   *cookie = ++last_cookie_;
   advices_[*cookie] = event;
-  // Rounded up: the clock has reached the time when the event comes.
-  const auto delay = base::TimeDelta::FromMicroseconds((base + stream - now + 9) / 10);
-  thread_.message_loop()->PostDelayedTask(
-      {"BaseReferenceClock::AdviseTime"}, [this, served = *cookie] { Serve(served); },
-      std::max(delay, base::TimeDelta()));
+  thread_.message_loop()->PostTask(FROM_HERE,
+                                   [=, this, served = *cookie] { Serve(served, base + stream); });
   return S_OK;
 }
 
@@ -37,10 +36,17 @@ HRESULT BaseReferenceClock::Unadvise(intptr_t cookie) {
   return advices_.erase(cookie) ? S_OK : S_FALSE;
 }
 
-void BaseReferenceClock::Serve(intptr_t cookie) {
+void BaseReferenceClock::Serve(intptr_t cookie, REFERENCE_TIME time) {
+  REFERENCE_TIME now = 0;
+  GetTime(&now);
   std::lock_guard hold(mutex_);
   auto advice = advices_.find(cookie);
   if (advice == advices_.end()) return;
+  if (now < time) {
+    base::MessageLoop::current()->PostDelayedTask(
+        FROM_HERE, [=, this] { Serve(cookie, time); }, SleepForClock(time - now));
+    return;
+  }
   advice->second->Signal();
   advices_.erase(advice);
 }

@@ -2,6 +2,8 @@
 
 #include <limits>
 
+#include "platform/graph/base_reference_clock.h"
+
 namespace base_classes_port {
 namespace {
 
@@ -106,7 +108,7 @@ HRESULT BaseRenderer::WaitUntil(REFERENCE_TIME time) {
     }
     REFERENCE_TIME now;
     if (time == kAtOnce || FAILED(StreamTime(&now)) || now >= time) return S_OK;
-    wake_.TimedWait(base::TimeDelta::FromMicroseconds((time - now + 9) / 10));
+    wake_.TimedWait(SleepForClock(time - now));
   }
   return S_FALSE;
 }
@@ -135,7 +137,7 @@ HRESULT BaseRenderer::EndOfStream() {
     const HRESULT over = WaitUntil(last_end_);
     const base::TimeDelta unplayed = GetUnplayed();
     if (over == S_OK && unplayed > base::TimeDelta()) {
-      wake_.TimedWait(unplayed);
+      wake_.TimedWait(SleepForClock(unplayed.InMicroseconds() * 10));
       continue;
     }
     // Whoever has changed the state meanwhile hears of no end before it comes.

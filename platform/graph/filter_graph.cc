@@ -1,7 +1,6 @@
 #include "platform/graph/filter_graph.h"
 
 #include <algorithm>
-#include <limits>
 #include <vector>
 
 #include "common/unknown.h"
@@ -161,7 +160,7 @@ class FilterGraph : public zenmo::Implements<IFilterGraph, IMediaControl, IMedia
   scoped_refptr<IMediaSeeking> seeker_;
 
   GraphPosition position_;
-  GraphEvents events_;
+  GraphEvents events_{[this] { position_.End(); }};
 };
 
 FilterGraph::~FilterGraph() {
@@ -372,16 +371,22 @@ HRESULT FilterGraph::GetStopPosition(LONGLONG* out) {
 
 HRESULT FilterGraph::GetCurrentPosition(LONGLONG* out) {
   if (!out) return E_POINTER;
-  LONGLONG stop = 0;
-  if (FAILED(GetStopPosition(&stop)) || stop < 0) stop = std::numeric_limits<LONGLONG>::max();
-  *out = position_.Get(stop);
+  *out = position_.Get();
   return S_OK;
 }
 
 HRESULT FilterGraph::GetPositions(LONGLONG* current, LONGLONG* stop) {
-  HRESULT result = S_OK;
-  if (stop) result = GetStopPosition(stop);
-  if (current) GetCurrentPosition(current);
+  const bool ended = position_.ended();
+  const REFERENCE_TIME position = position_.Get();
+  if (current) *current = position;
+  if (!stop) return S_OK;
+  const HRESULT result = GetStopPosition(stop);
+  // A medium's duration may be rounded, or a guess: the streams know better.
+  if (ended) {
+    *stop = position;
+  } else if (position > *stop) {
+    *stop = kUnknownDuration;
+  }
   return result;
 }
 
@@ -408,6 +413,7 @@ HRESULT FilterGraph::SetPositions(LONGLONG* current, DWORD current_flags, LONGLO
   if (state_ != FilterState::kStopped) events_.ForgetEnds();
   HRESULT result = SeekStreams(target, stop_mode ? stop : nullptr);
   if (SUCCEEDED(result)) position_.Seek(target);
+  if (SUCCEEDED(result) && stop_mode) position_.SetStop(*stop);
   if (running) {
     const HRESULT ran = Run();
     if (SUCCEEDED(result)) result = ran;

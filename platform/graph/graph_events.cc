@@ -18,6 +18,7 @@ void GraphEvents::Report(LONG code, intptr_t param1, intptr_t param2) {
       if (std::exchange(abort_reported_, true)) return;
     }
   }
+  if (code == EC_COMPLETE) on_end_();
   Push({code, param1, param2});
 }
 

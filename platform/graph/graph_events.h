@@ -11,6 +11,9 @@
 // Any thread may call it; it takes no lock but its own two.
 class GraphEvents {
  public:
+  // `on_end` is called when all streams have ended, before the host hears of it.
+  explicit GraphEvents(base::Closure on_end) : on_end_(std::move(on_end)) {}
+
   // From a filter. What the host needn't know stays here:
   // - EC_COMPLETE comes once, when every renderer has sent it;
   // - an abort comes once, and again only after a Run has worked. Each one makes
@@ -37,6 +40,8 @@ class GraphEvents {
   };
 
   void Push(const Event& event);
+
+  const base::Closure on_end_;
 
   std::mutex mutex_;
   std::deque<Event> events_;

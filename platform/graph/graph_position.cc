@@ -4,7 +4,8 @@
 
 void GraphPosition::Seek(REFERENCE_TIME target) {
   std::lock_guard hold(mutex_);
-  target_ = target;
+  target_ = std::clamp(target, -kLargestTime, kLargestTime);
+  ended_ = false;
   stream_time_ = 0;
   clock_ = nullptr;
 }
@@ -14,7 +15,7 @@ REFERENCE_TIME GraphPosition::Run(IReferenceClock* clock, REFERENCE_TIME delay) 
   clock->GetTime(&now);
   std::lock_guard hold(mutex_);
   start_ = now + delay - stream_time_;
-  clock_ = clock;
+  if (!ended_) clock_ = clock;
   return start_;
 }
 
@@ -24,9 +25,26 @@ void GraphPosition::Freeze() {
   clock_ = nullptr;
 }
 
-REFERENCE_TIME GraphPosition::Get(REFERENCE_TIME stop) {
+void GraphPosition::End() {
   std::lock_guard hold(mutex_);
-  return std::max(target_, std::min(target_ + StreamTime(), stop));
+  stream_time_ = StreamTime();
+  clock_ = nullptr;
+  ended_ = true;
+}
+
+void GraphPosition::SetStop(REFERENCE_TIME stop) {
+  std::lock_guard hold(mutex_);
+  stop_ = stop < 0 ? INT64_MAX : stop;
+}
+
+REFERENCE_TIME GraphPosition::Get() {
+  std::lock_guard hold(mutex_);
+  return std::max(target_, std::min(target_ + StreamTime(), stop_));
+}
+
+bool GraphPosition::ended() {
+  std::lock_guard hold(mutex_);
+  return ended_;
 }
 
 REFERENCE_TIME GraphPosition::target() {

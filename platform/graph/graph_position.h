@@ -14,9 +14,13 @@ class GraphPosition {
   // time at which stream time is 0.
   REFERENCE_TIME Run(IReferenceClock* clock, REFERENCE_TIME delay);
   void Freeze();
+  // All streams have ended: it stands until the next Seek.
+  void End();
+  // Playing ends there; a seek may go beyond it. Negative for none.
+  void SetStop(REFERENCE_TIME stop);
 
-  // Playing ends at `stop`; a seek may have gone beyond it.
-  REFERENCE_TIME Get(REFERENCE_TIME stop);
+  REFERENCE_TIME Get();
+  bool ended();
   REFERENCE_TIME target();
 
  private:
@@ -27,4 +31,6 @@ class GraphPosition {
   REFERENCE_TIME stream_time_ = 0;        // while there is no clock below
   scoped_refptr<IReferenceClock> clock_;  // while running
   REFERENCE_TIME start_ = 0;
+  REFERENCE_TIME stop_ = INT64_MAX;
+  bool ended_ = false;
 };

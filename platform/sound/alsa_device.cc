@@ -35,7 +35,9 @@ void SilenceReports() { snd_lib_error_set_handler(&DropReport); }
 class AlsaOutput : public PcmOutput {
  public:
   AlsaOutput(snd_pcm_t* pcm, const PcmFormat& format)
-      : pcm_(pcm), silence_(format.frame_bytes() * kSilentFrames, format.bits == 8 ? 0x80 : 0) {}
+      : pcm_(pcm),
+        sample_rate_(format.sample_rate),
+        silence_(format.frame_bytes() * kSilentFrames, format.bits == 8 ? 0x80 : 0) {}
   ~AlsaOutput() override { snd_pcm_close(pcm_); }
 
   HRESULT WaitForRoom(int* frames) override {
@@ -70,7 +72,11 @@ class AlsaOutput : public PcmOutput {
     return result;
   }
 
-  base::TimeDelta latency() const override { return base::TimeDelta::FromMilliseconds(kLatencyMs); }
+  base::TimeDelta latency() const override {
+    snd_pcm_sframes_t frames = 0;
+    if (snd_pcm_delay(pcm_, &frames) < 0) return base::TimeDelta::FromMilliseconds(kLatencyMs);
+    return base::TimeDelta::FromMicroseconds(std::max(frames, 0L) * 1'000'000 / sample_rate_);
+  }
 
  private:
   static constexpr int kSilentFrames = 1024;
@@ -82,6 +88,7 @@ class AlsaOutput : public PcmOutput {
   }
 
   snd_pcm_t* const pcm_;
+  const int sample_rate_;
   const std::vector<BYTE> silence_;
 };
 

@@ -25,6 +25,7 @@ AudioRenderer::AudioRenderer(REFCLSID clsid, std::shared_ptr<PcmDevice> device)
 AudioRenderer::~AudioRenderer() = default;
 
 HRESULT AudioRenderer::NonDelegatingQueryInterface(REFIID iid, void** out) {
+  if (iid == IReferenceClock::kIid) return clock_->QueryInterface(iid, out);
   if (iid == IAMDirectSound::kIid && clsid_ != CLSID_DSoundRender) {
     return BaseRenderer::NonDelegatingQueryInterface(iid, out);
   }
@@ -55,11 +56,18 @@ base::TimeDelta AudioRenderer::Duration(size_t bytes) const {
   return base::TimeDelta::FromMicroseconds(frames * 1'000'000 / format_.sample_rate);
 }
 
+HRESULT AudioRenderer::StreamTime(REFERENCE_TIME* out) {
+  const std::optional<REFERENCE_TIME> heard = clock_->Heard();
+  if (!out || !heard) return BaseRenderer::StreamTime(out);
+  *out = *heard;
+  return S_OK;
+}
+
 HRESULT AudioRenderer::GetSampleTimes(IMediaSample* sample, REFERENCE_TIME* start,
                                       REFERENCE_TIME* end) {
   REFERENCE_TIME now;
   if (FAILED(StreamTime(&now))) return S_OK;
-  if (at_start_) {
+  if (!clock_->Heard()) {
     const bool timed = SUCCEEDED(sample->GetTime(start, end));
     *end = 0;  // what is queued tells better
     return timed ? S_FALSE : S_OK;
@@ -79,23 +87,21 @@ HRESULT AudioRenderer::DoRenderSample(IMediaSample* sample) {
   size_t bytes = sample->GetActualDataLength();
   bytes -= bytes % format_.frame_bytes();
 
-  const size_t early = at_start_ ? std::min(bytes, BeginSegment(sample)) : 0;
+  REFERENCE_TIME start = 0;
+  REFERENCE_TIME end = 0;
+  sample->GetTime(&start, &end);
+  const size_t early = clock_->Heard() ? 0 : std::min(bytes, BytesBeforeZero(start));
   if (early == bytes) return S_OK;
-  at_start_ = false;
   data += early;
   bytes -= early;
-  frames_ += static_cast<int64_t>(bytes) / format_.frame_bytes();
+  clock_->OnQueued(static_cast<int64_t>(bytes) / format_.frame_bytes(), format_.sample_rate,
+                   std::clamp(start, REFERENCE_TIME{0}, kLargestTime));
   if (queue_.capacity() - queue_.size() < bytes) ChangeQueue(queue_.size() + 2 * bytes, false);
   queue_.Write(data, bytes);
   return S_OK;
 }
 
-size_t AudioRenderer::BeginSegment(IMediaSample* sample) {
-  REFERENCE_TIME start = 0;
-  REFERENCE_TIME end = 0;
-  sample->GetTime(&start, &end);
-  begin_ = std::max(start, REFERENCE_TIME{0});
-  frames_ = 0;
+size_t AudioRenderer::BytesBeforeZero(REFERENCE_TIME start) const {
   const REFERENCE_TIME missed = -std::clamp(start, -kLongestSample, REFERENCE_TIME{0});
   return (missed * format_.sample_rate + kUnitsPerSecond / 2) / kUnitsPerSecond *
          format_.frame_bytes();
@@ -111,26 +117,23 @@ void AudioRenderer::ChangeQueue(size_t capacity, bool clear) {
   if (stream_ && IsRunning()) stream_->Start();
 }
 
+HRESULT AudioRenderer::EndOfStream() {
+  const HRESULT result = BaseRenderer::EndOfStream();
+  // A flush or a stop ends the segment itself, once the device is still.
+  if (result == S_OK) clock_->EndSegment();
+  return result;
+}
+
 base::TimeDelta AudioRenderer::GetUnplayed() {
   // An end that nobody has heard isn't reported: this waits for Stop.
   if (FAILED(device_error_)) return base::TimeDelta::FromSeconds(1);
-  // The device may run a little ahead of the clock, which tells the position.
-  REFERENCE_TIME now = 0;
-  const REFERENCE_TIME end = begin_ + frames_ * kUnitsPerSecond / format_.sample_rate;
-  if (!at_start_ && SUCCEEDED(StreamTime(&now)) && now < end) {
-    return base::TimeDelta::FromMicroseconds((end - now + 9) / 10);
-  }
-  if (queue_.size() > 0) return Duration(queue_.size());
-  std::lock_guard hold(stream_mutex_);
-  if (!stream_) return {};
-  const auto last_read = base::TimeTicks() + base::TimeDelta::FromMicroseconds(last_read_);
-  return last_read + stream_->latency() - base::TimeTicks::Now();
+  return clock_->Unheard();
 }
 
 HRESULT AudioRenderer::BeginFlush() {
   const HRESULT result = BaseRenderer::BeginFlush();
   ChangeQueue(0, true);
-  at_start_ = true;
+  clock_->EndSegment();
   return result;
 }
 
@@ -153,8 +156,10 @@ HRESULT AudioRenderer::Run(REFERENCE_TIME start) {
     return result;
   }
   result = BaseRenderer::Run(start);
+  if (FAILED(result)) return result;
+  clock_->Run(start);
   std::lock_guard guard(stream_mutex_);
-  if (SUCCEEDED(result)) stream_->Start();
+  stream_->Start();
   return result;
 }
 
@@ -162,6 +167,7 @@ HRESULT AudioRenderer::Pause() {
   const HRESULT result = BaseRenderer::Pause();
   std::lock_guard hold(stream_mutex_);
   if (stream_) stream_->Pause();
+  clock_->Pause();
   return result;
 }
 
@@ -171,14 +177,18 @@ HRESULT AudioRenderer::Stop() {
   stream_ = nullptr;
   queue_.Clear();
   device_error_ = S_OK;
-  at_start_ = true;
+  clock_->Pause();
+  clock_->EndSegment();
   return result;
 }
 
 int AudioRenderer::Read(void* buffer, int frames) {
   const size_t bytes = queue_.Read(buffer, size_t{1} * frames * format_.frame_bytes());
-  if (bytes > 0) last_read_ = (base::TimeTicks::Now() - base::TimeTicks()).InMicroseconds();
   return static_cast<int>(bytes) / format_.frame_bytes();
+}
+
+void AudioRenderer::OnPlayed(int frames, base::TimeDelta latency) {
+  clock_->OnPlayed(frames, latency);
 }
 
 void AudioRenderer::OnDeviceLost(HRESULT error) {

@@ -7,11 +7,13 @@
 #include "platform/graph/renderer_interfaces.h"
 #include "platform/sound/pcm_queue.h"
 #include "platform/sound/pcm_stream.h"
+#include "platform/sound/sound_clock.h"
 
 namespace sound {
 
 // The first sample of a segment waits for its time, all others follow it without
-// a gap, whatever their times say. Sound before time 0 isn't played.
+// a gap, whatever their times say. Sound before time 0 isn't played. The renderer
+// offers the graph's clock, a SoundClock.
 //
 // The device is open from Run to Stop. While it is gone the renderer connects
 // all the same, but Run fails. Each failure reports EC_SNDDEV_OUT_ERROR.
@@ -29,9 +31,12 @@ class AudioRenderer
   HRESULT SetMediaType(const MediaType* type) override;
   HRESULT GetSampleTimes(IMediaSample* sample, REFERENCE_TIME* start, REFERENCE_TIME* end) override;
   HRESULT DoRenderSample(IMediaSample* sample) override;
+  HRESULT EndOfStream() override;
   base::TimeDelta GetUnplayed() override;
   HRESULT BeginFlush() override;
 
+  // Inside a segment it is what is heard, also while the clock is ahead of that.
+  HRESULT StreamTime(REFERENCE_TIME* out) override;
   HRESULT Run(REFERENCE_TIME start) override;
   HRESULT Pause() override;
   HRESULT Stop() override;
@@ -48,10 +53,11 @@ class AudioRenderer
  private:
   // PcmSource
   int Read(void* buffer, int frames) override;
+  void OnPlayed(int frames, base::TimeDelta latency) override;
   void OnDeviceLost(HRESULT error) override;
 
-  // Notes when its sound begins. Returns how many bytes lie before time 0.
-  size_t BeginSegment(IMediaSample* sample);
+  // Of a sample that begins at this time.
+  size_t BytesBeforeZero(REFERENCE_TIME start) const;
   base::TimeDelta Duration(size_t bytes) const;
   HRESULT OpenStream();
   // Empties the queue, or gives it more room.
@@ -59,16 +65,12 @@ class AudioRenderer
 
   const CLSID clsid_;
   const std::shared_ptr<PcmDevice> device_;
+  const scoped_refptr<SoundClock> clock_ = zenmo::Make<SoundClock>();
   PcmLevels levels_;
 
   PcmFormat format_;  // changes while stopped only
   PcmQueue queue_;
-  std::atomic<bool> at_start_{true};  // of a segment
-  // The streaming thread's own: when the segment's sound began, and its length.
-  REFERENCE_TIME begin_ = 0;
-  int64_t frames_ = 0;
   std::atomic<HRESULT> device_error_{S_OK};
-  std::atomic<int64_t> last_read_{0};  // when the queue last gave something
 
   // For the stream: the control thread opens and closes it, a flush may come
   // from elsewhere. It is the innermost lock.

@@ -37,7 +37,7 @@ class PcmOutput {
   // No more than it has room for.
   virtual HRESULT Play(const void* data, int frames) = 0;
   virtual HRESULT PlayGap(int frames, Gap gap) = 0;
-  // From Play until it is heard.
+  // Until the last frame of the last Play is heard.
   virtual base::TimeDelta latency() const { return {}; }
 };
 

@@ -36,8 +36,8 @@ void PcmStream::Start() {
 
 void PcmStream::Pause() {
   playing_ = false;
-  // A Read only copies: it isn't worth a lock that the thread would take each
-  // time.
+  // A turn only copies, into room that the device has: it isn't worth a lock that
+  // the thread would take each time.
   while (reading_) std::this_thread::yield();
 }
 
@@ -60,12 +60,13 @@ HRESULT PcmStream::PlaySome() {
   reading_ = true;
   const bool playing = playing_;
   const int frames = playing ? source_->Read(buffer_.data(), wanted) : 0;
-  reading_ = false;
-
   if (frames > 0) {
     ApplyLevels(format_, levels_->volume, levels_->balance, buffer_.data(), frames);
     result = output_->Play(buffer_.data(), frames);
+    source_->OnPlayed(frames, output_->latency());
   }
+  reading_ = false;
+
   if (frames < wanted && SUCCEEDED(result)) {
     result =
         output_->PlayGap(wanted - frames, playing ? PcmOutput::Gap::kLate : PcmOutput::Gap::kPause);

@@ -15,6 +15,9 @@ class PcmSource {
  public:
   // Fills up to `frames` frames and tells how many. It may not wait.
   virtual int Read(void* buffer, int frames) = 0;
+  // The device has the frames of the last Read; the last of them is heard after
+  // `latency`.
+  virtual void OnPlayed(int frames, base::TimeDelta latency) {}
   // The device is gone. Nothing follows.
   virtual void OnDeviceLost(HRESULT error) = 0;
 
@@ -44,10 +47,8 @@ class PcmStream {
 
   // A new stream is paused. While it is, the device plays silence.
   void Start();
-  // No Read is under way when it returns.
+  // No Read or OnPlayed is under way when it returns.
   void Pause();
-
-  base::TimeDelta latency() const { return output_->latency(); }
 
  private:
   void Run();

@@ -92,13 +92,12 @@ class WavFileOutput : public SilentOutput {
     return file_->Append(data, size_t{1} * frames * format_.frame_bytes());
   }
 
-  HRESULT PlayGap(int frames, Gap gap) override {
-    // It is written when sound follows it.
-    if (file_ && IsMissing(frames, gap)) silence_ += frames;
-    return SilentOutput::PlayGap(frames, gap);
+ private:
+  // It is written when sound follows it.
+  void OnSilence(int64_t frames) override {
+    if (file_) silence_ += frames;
   }
 
- private:
   const std::shared_ptr<Files> files_;
   std::shared_ptr<WavFile> file_;
   size_t silence_ = 0;

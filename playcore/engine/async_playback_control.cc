@@ -192,7 +192,8 @@ void AsyncPlaybackControl::Seek(int64_t position) {
 }
 
 void AsyncPlaybackControl::SeekTask(int64_t position) {
-  control_.Seek(opened_.start + position);
+  control_.Seek(std::min(opened_.start, kLargestTime) +
+                std::clamp<int64_t>(position, 0, kLargestTime));
   int64_t reached = 0;
   if (SUCCEEDED(control_.GetPosition(&reached))) {
     Notify(PlaybackNotification::kPosition, reached - opened_.start);

@@ -40,7 +40,7 @@ class AsyncPlaybackControl final : public IBufferingEventListener {
   void Pause();
   // Aborts a read that waits for data.
   void Stop();
-  // From the start of the open, 100 ns.
+  // From the start of the open, 100 ns. A negative position is 0.
   void Seek(int64_t position);
   // Drops the sound that is queued behind the decoder.
   void FlushPendingAudioData();

@@ -58,6 +58,7 @@ class TestDevice : public PcmDevice {
     }
     HRESULT Play(const void* data, int frames) override { return inner_->Play(data, frames); }
     HRESULT PlayGap(int frames, Gap gap) override { return inner_->PlayGap(frames, gap); }
+    base::TimeDelta latency() const override { return inner_->latency(); }
 
    private:
     TestDevice* const device_;

@@ -1,0 +1,18 @@
+// What a splitter tells a graph's clock that follows the sound.
+#pragma once
+
+#include "platform/graph/interfaces.h"
+
+// Such a clock stands still while its renderer waits for sound. Where a sound track
+// pauses or ends before the picture does, the splitter would wait for the picture,
+// the picture for the clock, and the clock for the splitter.
+struct ISoundLedClock : IUnknown {
+  static constexpr IID kIid = GUID::Parse("6C1D0B52-8E47-4A39-B5D1-3F72A9C4E806");
+
+  // True while the splitter has no sound to give, and can't read on before another
+  // track has moved: the clock then doesn't wait for sound. Any thread.
+  virtual void SetSplitterBlocked(bool blocked) = 0;
+
+ protected:
+  ~ISoundLedClock() = default;
+};
