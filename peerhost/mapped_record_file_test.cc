@@ -4,7 +4,7 @@
 #include <signal.h>
 #include <sys/resource.h>
 
-#include "peerhost/data_folder.h"
+#include "common/data_folder.h"
 #include "tests/support/media.h"
 
 namespace {

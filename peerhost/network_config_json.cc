@@ -1,6 +1,6 @@
 #include "peerhost/network_config_json.h"
 
-#include "peerhost/data_folder.h"
+#include "common/data_folder.h"
 
 namespace transfer {
 

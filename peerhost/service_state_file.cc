@@ -2,8 +2,8 @@
 
 #include <unistd.h>
 
+#include "common/data_folder.h"
 #include "common/little_endian.h"
-#include "peerhost/data_folder.h"
 
 namespace {
 

@@ -23,6 +23,15 @@ FilePath UserFolder(const char* variable, const wchar_t* below_home) {
   return home.empty() ? home : home.Append(below_home);
 }
 
+FilePath ProgramFile() {
+  // The system adds this once an update has replaced the file.
+  constexpr std::string_view kDeleted = " (deleted)";
+  std::error_code error;
+  std::string path = std::filesystem::read_symlink("/proc/self/exe", error).string();
+  if (path.ends_with(kDeleted)) path.resize(path.size() - kDeleted.size());
+  return FilePath::FromUTF8(path);
+}
+
 FilePath RuntimeFolder() {
   FilePath above = FromEnvironment("XDG_RUNTIME_DIR");
   std::string folder = above.empty() ? "/tmp/zenmo_kelo-" + std::to_string(getuid())
@@ -38,14 +47,15 @@ FilePath RuntimeFolder() {
 
 bool PathService::Get(int key, FilePath* path) {
   FilePath found;
-  std::error_code error;
   switch (key) {
+    case FILE_EXE: found = ProgramFile(); break;
     case DIR_EXE:
-      found = FilePath::FromUTF8(std::filesystem::read_symlink("/proc/self/exe", error).string());
+      found = ProgramFile();
       if (!found.empty()) found = found.DirName();
       break;
     case DIR_APP_DATA: found = UserFolder("XDG_DATA_HOME", L".local/share"); break;
     case DIR_CONFIG: found = UserFolder("XDG_CONFIG_HOME", L".config"); break;
+    case DIR_TEMP:
     case DIR_RUNTIME: found = RuntimeFolder(); break;
   }
   if (found.empty()) return false;

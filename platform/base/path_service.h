@@ -1,4 +1,4 @@
-// Folders that have a fixed meaning.
+// Folders and files that have a fixed meaning.
 #pragma once
 
 #include "platform/base/file_path.h"
@@ -7,6 +7,8 @@ namespace base {
 
 enum PathKey {
   DIR_EXE = 2,         // of the running program
+  DIR_TEMP = 4,        // for small temporary files: the folder of DIR_RUNTIME
+  FILE_EXE = 6,        // the running program itself
   DIR_APP_DATA = 109,  // the user's application data: XDG_DATA_HOME
   DIR_CONFIG = 110,    // the user's settings: XDG_CONFIG_HOME
   DIR_RUNTIME = 111,   // private to the user, for sockets, locks and temporary files

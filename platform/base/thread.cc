@@ -6,6 +6,7 @@
 
 #include <system_error>
 
+#include "platform/base/signal_stack.h"
 #include "platform/base/task_queue.h"
 #include "platform/base/waitable_event.h"
 
@@ -48,6 +49,7 @@ void Thread::Run(MessageLoop* loop) { loop->Run(); }
 
 void Thread::Main(const Options& options, WaitableEvent* started) {
   SetCurrentThreadName(name_);
+  const SignalStack signal_stack;
   MessageLoop loop(options.message_loop_type);
   loop_ = &loop;
   queue_ = loop.queue_;

@@ -1,4 +1,4 @@
-// Where the transfer service keeps its files.
+// Where the transfer service and the helper programs keep their files.
 #pragma once
 
 #include "platform/base/file_path.h"

@@ -1,4 +1,4 @@
-#include "peerhost/data_folder.h"
+#include "common/data_folder.h"
 
 #include "platform/base/path_service.h"
 
