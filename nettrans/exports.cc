@@ -1,4 +1,10 @@
 // What programs find by name when they load the library.
+#include "nettrans/file_transport/keys/key_manager_instance.h"
+#include "nettrans/file_transport/p2p/p2p_instance.h"
+#include "nettrans/file_transport/streams/encrypt_file_instance.h"
+#include "nettrans/file_transport/streams/file_source_stream.h"
+#include "nettrans/file_transport/streams/transfer_p2p_stream.h"
+#include "nettrans/file_transport/upload/uploader_instance.h"
 #include "nettrans/include/curl_functions.h"
 #include "nettrans/include/nettrans.h"
 #include "nettrans/network_instance.h"
@@ -34,10 +40,9 @@ HRESULT Create(Interface** out, const Args&... args) {
 }
 
 template <class Interface>
-HRESULT NotHere(Interface** out) {
-  if (!out) return E_POINTER;
-  *out = nullptr;
-  return E_NOTIMPL;
+HRESULT RefuseNullArgument(Interface** out) {
+  if (out) *out = nullptr;
+  return E_POINTER;
 }
 
 // The library keeps no log and leaves the program's output alone.
@@ -54,23 +59,41 @@ ZENMO_EXPORT HRESULT CreateNetworkInstance(INetwork** out) {
   return Create<zenmo_network::detail::NetworkInstance>(out, client_version);
 }
 
-ZENMO_EXPORT HRESULT CreateKeyManagerInstance(IKeyManager** out) { return NotHere(out); }
-
-ZENMO_EXPORT HRESULT CreateP2PInstance(INetwork*, IKeyManager*, IP2P** out) { return NotHere(out); }
-
-ZENMO_EXPORT HRESULT CreateUploaderInstance(INetwork*, IUploader** out) { return NotHere(out); }
-
-ZENMO_EXPORT HRESULT CreateP2PDataStream(const P2POpenRequest*, IUnknown*, IP2PDataStream** out) {
-  return NotHere(out);
+ZENMO_EXPORT HRESULT CreateKeyManagerInstance(IKeyManager** out) {
+  return Create<zenmo_p2p::KeyManagerInstance>(out);
 }
 
-ZENMO_EXPORT HRESULT CreateISourceStream(const wchar_t*, void*, ISourceStream** out) {
-  return NotHere(out);
+ZENMO_EXPORT HRESULT CreateP2PInstance(INetwork* network, IKeyManager* keys, IP2P** out) {
+  return Create<zenmo_p2p::P2PInstance>(out, network, keys, machine_id);
 }
 
-ZENMO_EXPORT HRESULT CreateEncyptFileInstance(void*, IEncryptFile** out) { return NotHere(out); }
+ZENMO_EXPORT HRESULT CreateUploaderInstance(INetwork* network, IUploader** out) {
+  return Create<zenmo_p2p::UploaderInstance>(out, network, machine_id);
+}
 
-ZENMO_EXPORT bool IsEncryptionedStream(const wchar_t*, void*) { return false; }
+ZENMO_EXPORT HRESULT CreateP2PDataStream(const P2POpenRequest* request, IUnknown* observer,
+                                         IP2PDataStream** out) {
+  if (!request) return RefuseNullArgument(out);
+  return Create<zenmo::TransferP2PStream>(out, *request, observer);
+}
+
+ZENMO_EXPORT HRESULT CreateISourceStream(const wchar_t* path, void* key, ISourceStream** out) {
+  if (!path) return RefuseNullArgument(out);
+  HRESULT opened = E_FAIL;
+  const HRESULT made = Create<zenmo_p2p::FileSourceStream>(out, path, key, &opened);
+  return FAILED(made) ? made : opened;
+}
+
+ZENMO_EXPORT HRESULT CreateEncyptFileInstance(void* key, IEncryptFile** out) {
+  return Create<zenmo_p2p::EncryptFileInstance>(out, key);
+}
+
+ZENMO_EXPORT bool IsEncryptionedStream(const wchar_t* path, void* key) {
+  scoped_refptr<zenmo_p2p::FileSourceStream> stream;
+  return path &&
+         Create<zenmo_p2p::FileSourceStream>(stream.Receive(), path, key, nullptr) == S_OK &&
+         stream->IsEncrypted();
+}
 
 ZENMO_EXPORT char* CurlEscape(const char* text, int length) { return curl_escape(text, length); }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <stdexcept>
 #include <string>
 
 #include "nettrans/include/nettrans.h"
@@ -13,6 +14,15 @@
 namespace nettrans_testing {
 
 const base::ScopedNativeLibrary& Library();
+
+// One of the library's exports.
+template <class Function>
+Function* Find(const char* name) {
+  Function* function = Library().Get<Function>(name);
+  if (!function) throw std::runtime_error(std::string("the library has no ") + name);
+  return function;
+}
+
 scoped_refptr<INetwork> CreateNetwork();
 
 // A work folder of its own for each name.

@@ -12,13 +12,6 @@ namespace {
 using zenmo::NetworkError;
 using zenmo_network::TProxy;
 
-template <class Function>
-Function* Find(const char* name) {
-  Function* function = Library().Get<Function>(name);
-  if (!function) throw std::runtime_error(std::string("the library has no ") + name);
-  return function;
-}
-
 TEST(NetworkObject, TakesOverTheParametersThatWereSetBefore) {
   auto* create = Find<decltype(CreateIParamsInit)>("CreateIParamsInit");
   EXPECT_EQ(create(nullptr), E_POINTER);
@@ -32,17 +25,6 @@ TEST(NetworkObject, TakesOverTheParametersThatWereSetBefore) {
   EXPECT_EQ(before->GetClientVersion(), 0);
   EXPECT_EQ(CreateNetwork()->GetClientVersion(), 1010);
   params->SetClientVersion(0);
-}
-
-TEST(NetworkObject, SaysWhichObjectsThereAreNot) {
-  IKeyManager* keys = reinterpret_cast<IKeyManager*>(1);
-  auto* create_keys = Find<decltype(CreateKeyManagerInstance)>("CreateKeyManagerInstance");
-  EXPECT_EQ(create_keys(nullptr), E_POINTER);
-  EXPECT_EQ(create_keys(&keys), E_NOTIMPL);
-  EXPECT_EQ(keys, nullptr);
-  IP2P* p2p;
-  EXPECT_EQ(Find<decltype(CreateP2PInstance)>("CreateP2PInstance")(nullptr, nullptr, &p2p),
-            E_NOTIMPL);
 }
 
 TEST(NetworkObject, RefusesAPortOutOfRangeButTakesTheRest) {
