@@ -6,6 +6,13 @@
 
 #include "platform/base/task_queue.h"
 
+// Of platform.so, and null in a program or library that doesn't link it: that one has
+// no windows.
+extern "C" {
+__attribute__((weak, visibility("default"))) int FindQueueDescriptor();
+__attribute__((weak, visibility("default"))) void DispatchWaitingMessages();
+}
+
 namespace base {
 namespace {
 
@@ -47,7 +54,15 @@ void MessageLoop::WatchFileDescriptor(int descriptor, int modes, Callback<void(i
 
 void MessageLoop::StopWatching(int descriptor) { watches_.erase(descriptor); }
 
+void MessageLoop::WatchWindowMessages() {
+  const int queue = FindQueueDescriptor ? FindQueueDescriptor() : -1;
+  if (queue < 0 || watches_.contains(queue)) return;
+  WatchFileDescriptor(queue, WATCH_READ, [](int) { DispatchWaitingMessages(); });
+}
+
 void MessageLoop::Wait() {
+  // Any task may have made the thread's first window.
+  if (type_ == TYPE_UI) WatchWindowMessages();
   std::vector<pollfd> descriptors;
   for (const auto& [descriptor, watch] : watches_) {
     short events =

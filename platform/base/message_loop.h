@@ -12,7 +12,7 @@ class TaskQueue;
 
 class MessageLoop {
  public:
-  // A window-message loop is a loop like any other until there are windows.
+  // A UI loop also dispatches the messages of the windows that its thread has made.
   enum Type { TYPE_DEFAULT, TYPE_UI, TYPE_IO };
 
   enum WatchMode { WATCH_READ = 1, WATCH_WRITE = 2 };
@@ -59,6 +59,7 @@ class MessageLoop {
 
   friend class Thread;
 
+  void WatchWindowMessages();
   // Sleeps until there is something to do, and serves the descriptors.
   void Wait();
 

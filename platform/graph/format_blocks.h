@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/win32/guid.h"
+#include "platform/win32/rect.h"
 #include "platform/win32/types.h"
 
 #pragma pack(push, 1)
@@ -41,13 +42,6 @@ struct MPEG1WAVEFORMAT {
   DWORD dwPTSHigh;
 };
 static_assert(sizeof(MPEG1WAVEFORMAT) == 40);
-
-struct RECT {
-  LONG left;
-  LONG top;
-  LONG right;
-  LONG bottom;
-};
 
 struct BITMAPINFOHEADER {
   DWORD biSize;
