@@ -40,27 +40,7 @@ class AbsentOperations : public INetwork {
                                UrlChangedFn, void*) override {
     return NetworkError::kNotRunning;
   }
-  NetworkError NonblockingCUrlGet(const std::string&, int32_t, const HttpPairs&,
-                                  HttpCompletion) override {
-    return NetworkError::kNotRunning;
-  }
-  NetworkError NonblockingCUrlPost(const std::string&, const HttpPairs&, const HttpPairs&, int32_t,
-                                   HttpCompletion) override {
-    return NetworkError::kNotRunning;
-  }
-  NetworkError NonblockingCUrlPostData(const std::string&, const HttpPairs&, const void*, int32_t,
-                                       int32_t, HttpCompletion) override {
-    return NetworkError::kNotRunning;
-  }
-  NetworkError HttpStreamDownload(const std::string&, int32_t, int32_t, const HttpPairs&,
-                                  HttpStreamNotify*) override {
-    return NetworkError::kNotRunning;
-  }
-  void StopRequest(uint64_t) override {}
-  void SetHttpObserver(IHttpQualityObserver*) override {}
   int32_t GetHttpSocketCount() override { return 0; }
-  // Only the User-Agent of HTTP requests is kept there.
-  void SetRegistryStore(IRegistryStore*) override {}
 
   int32_t GetNetworkAliveState() override { return 0; }
   bool SendThroughRelay(uint32_t, uint16_t, uint32_t, const void*, int32_t) override {

@@ -46,7 +46,10 @@ NetworkImpl::NetworkImpl(int32_t client_version)
   config_.FirstSeafileTimeoutMs = 2000;
 }
 
-NetworkImpl::~NetworkImpl() { Stop(); }
+NetworkImpl::~NetworkImpl() {
+  http_stacks_.Finalize();
+  Stop();
+}
 
 void NetworkImpl::GetConfig(NetworkConfig* config) const {
   std::lock_guard hold(config_mutex_);
@@ -62,7 +65,7 @@ bool NetworkImpl::SetConfig(const NetworkConfig& config) {
   if (config.clientVersion > 0) client_version_ = config.clientVersion;
 
   std::lock_guard hold(config_mutex_);
-  config_.enableBaselibHttpLibrary = config.enableBaselibHttpLibrary;
+  http_stacks_.SelectUrlRequestStack(config.enableBaselibHttpLibrary);
   if (config.FirstSeafileTimeoutMs > 0) {
     config_.FirstSeafileTimeoutMs = config.FirstSeafileTimeoutMs;
   }
@@ -101,7 +104,11 @@ bool NetworkImpl::SetProxy(const TProxy& proxy) {
   std::lock_guard hold(config_mutex_);
   if (proxy == proxy_) return false;
   proxy_ = proxy;
-  return proxy.type == kNoProxy || proxy.type == kHttpProxy || proxy.type == kSystemProxy;
+  if (proxy.type != kNoProxy && proxy.type != kHttpProxy && proxy.type != kSystemProxy) {
+    return false;
+  }
+  http_stacks_.SetProxy(proxy);
+  return true;
 }
 
 int32_t NetworkImpl::TestProxy(const TProxy& proxy) {
@@ -155,6 +162,7 @@ void NetworkImpl::Stop() {
   engine_.Stop();
   started_ = false;
   udp_.Stop();
+  http_stacks_.Stop();
   Log("stop");
 }
 
@@ -167,6 +175,7 @@ void NetworkImpl::ThreadMain() {
 }
 
 bool NetworkImpl::DoStart() {
+  http_stacks_.Start();
   NetworkConfig config;
   GetConfig(&config);
   if (udp_.Start(static_cast<uint16_t>(config.port))) {

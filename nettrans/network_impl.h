@@ -17,6 +17,7 @@
 #include "nettrans/commands/command_sender.h"
 #include "nettrans/commands/message_observers.h"
 #include "nettrans/commands/serial_source.h"
+#include "nettrans/http/http_stacks.h"
 #include "nettrans/include/network_config.h"
 #include "nettrans/udp/udp_client.h"
 
@@ -55,6 +56,7 @@ class NetworkImpl {
 
   SerialSource& serials() { return serials_; }
   Servers& servers() { return servers_; }
+  HttpStacks& http_stacks() { return http_stacks_; }
   const CommandPlanner& planner() const { return planner_; }
   CommandPoster& poster() { return poster_; }
   CommandSender& sender() { return sender_; }
@@ -101,6 +103,7 @@ class NetworkImpl {
   std::optional<zenmo::LogFile> communicate_log_;
   SerialSource serials_;
   Servers servers_;
+  HttpStacks http_stacks_{&servers_, &serials_, [this] { return IsRunning(); }};
   CommandPlanner planner_{&servers_};
   MessageObservers observers_;
   UdpClient udp_;

@@ -146,6 +146,45 @@ void NetworkInstance::SetHttpResultCallback(TryCountsCallback callback) {
   impl_->SetTryCountsCallback(std::move(callback));
 }
 
+NetworkError NetworkInstance::NonblockingCUrlGet(const std::string& url, int32_t body_mode,
+                                                 const HttpPairs& headers,
+                                                 HttpCompletion completion) {
+  return impl_->http_stacks().NonblockingCUrlGet(url, body_mode, headers, std::move(completion));
+}
+
+NetworkError NetworkInstance::NonblockingCUrlPost(const std::string& url, const HttpPairs& fields,
+                                                  const HttpPairs& headers, int32_t body_mode,
+                                                  HttpCompletion completion) {
+  return impl_->http_stacks().NonblockingCUrlPost(url, fields, headers, body_mode,
+                                                  std::move(completion));
+}
+
+NetworkError NetworkInstance::NonblockingCUrlPostData(const std::string& url,
+                                                      const HttpPairs& headers, const void* data,
+                                                      int32_t length, int32_t body_mode,
+                                                      HttpCompletion completion) {
+  return impl_->http_stacks().NonblockingCUrlPostData(url, headers, Bytes(data, length), body_mode,
+                                                      std::move(completion));
+}
+
+NetworkError NetworkInstance::HttpStreamDownload(const std::string& url, int32_t method,
+                                                 int32_t body_mode, const HttpPairs& headers,
+                                                 HttpStreamNotify* notify) {
+  return impl_->http_stacks().HttpStreamDownload(url, method, body_mode, headers, notify);
+}
+
+void NetworkInstance::StopRequest(uint64_t request_id) {
+  impl_->http_stacks().StopRequest(request_id);
+}
+
+void NetworkInstance::SetHttpObserver(IHttpQualityObserver* observer) {
+  impl_->http_stacks().SetHttpObserver(observer);
+}
+
+void NetworkInstance::SetRegistryStore(IRegistryStore* store) {
+  impl_->http_stacks().SetRegistryStore(store);
+}
+
 void NetworkInstance::SetUserID(uint32_t user_id) { impl_->serials().set_user_id(user_id); }
 
 uint32_t NetworkInstance::GetUserID() { return impl_->serials().user_id(); }

@@ -56,6 +56,19 @@ class NetworkInstance : public zenmo::Implements<AbsentOperations> {
   void AddReceiver(int32_t command_id, CommandReceiverFn fn, void* context) override;
   void RemoveReceiver(int32_t command_id, CommandReceiverFn fn, void* context) override;
   void SetHttpResultCallback(TryCountsCallback callback) override;
+  NetworkError NonblockingCUrlGet(const std::string& url, int32_t body_mode,
+                                  const HttpPairs& headers, HttpCompletion completion) override;
+  NetworkError NonblockingCUrlPost(const std::string& url, const HttpPairs& fields,
+                                   const HttpPairs& headers, int32_t body_mode,
+                                   HttpCompletion completion) override;
+  NetworkError NonblockingCUrlPostData(const std::string& url, const HttpPairs& headers,
+                                       const void* data, int32_t length, int32_t body_mode,
+                                       HttpCompletion completion) override;
+  NetworkError HttpStreamDownload(const std::string& url, int32_t method, int32_t body_mode,
+                                  const HttpPairs& headers, HttpStreamNotify* notify) override;
+  void StopRequest(uint64_t request_id) override;
+  void SetHttpObserver(IHttpQualityObserver* observer) override;
+  void SetRegistryStore(IRegistryStore* store) override;
   void SetUserID(uint32_t user_id) override;
   uint32_t GetUserID() override;
   int32_t GetServerCount(int32_t command_id) override;

@@ -17,6 +17,8 @@
 #include <string>
 #include <vector>
 
+#include "nettrans/include/http_quality.h"
+#include "nettrans/include/http_stream_notify.h"
 #include "nettrans/include/network_callbacks.h"
 #include "nettrans/include/network_config.h"
 #include "nettrans/include/registry_store.h"
@@ -28,13 +30,11 @@ namespace nettrans {
 struct HttpStreamReceiver;
 }
 namespace zenmo_network {
-struct HttpStreamNotify;
 struct HttpUpload;
 namespace detail {
 class NetworkImpl;
 }
 }  // namespace zenmo_network
-struct IHttpQualityObserver;
 struct INatCheckObserver;
 
 // Keeps the core's inside alive, for the layers that live in the same library.
@@ -53,8 +53,8 @@ struct INetwork : IUnknown {
   // and the two fields of the library are taken over all the same.
   virtual bool SetConfig(const zenmo_network::NetworkConfig& config) = 0;
   virtual void GetProxy(zenmo_network::TProxy* proxy) = 0;
-  // Takes effect at the next start. False for the proxy in force, and for type
-  // 1, which is stored nevertheless.
+  // Takes effect at the next start, in the curl pool at once. False for the proxy in
+  // force, and for type 1, which is stored nevertheless.
   virtual bool SetProxy(const zenmo_network::TProxy& proxy) = 0;
   virtual void SetForceTransfer(bool force) = 0;
   // 1 when the proxy works, else -1. Waits for its answer.
@@ -166,6 +166,18 @@ struct INetwork : IUnknown {
                                        zenmo_network::UrlChangedFn url_changed, void* context) = 0;
   // Called when the server lists become ready.
   virtual void SetHttpResultCallback(zenmo_network::TryCountsCallback callback) = 0;
+
+  // HTTP and HTTPS, at the servers of the URL's host in turn. After kOk a request ends
+  // once, and else never; kBadUrl is also for CR or LF in the URL or a header. Fields
+  // aren't escaped, and a collected body above 256 MiB fails.
+  //
+  // The curl pool serves them while the network is started; Stop drops them without an
+  // end. It sends fields as the body, and drops the body of a status outside 2xx. Body
+  // modes: 0 and 1 plain, 2 scrambled frames both ways, 3 gzip.
+  //
+  // With enableBaselibHttpLibrary the URL request stack serves them instead, until the
+  // last release drops them; only the two POSTs need a started network. It sends fields
+  // as the query, and ignores proxy and body mode.
   virtual NetworkError NonblockingCUrlGet(const std::string& url, int32_t body_mode,
                                           const HttpPairs& headers,
                                           zenmo_network::HttpCompletion completion) = 0;
@@ -175,10 +187,14 @@ struct INetwork : IUnknown {
   virtual NetworkError NonblockingCUrlPostData(const std::string& url, const HttpPairs& headers,
                                                const void* data, int32_t length, int32_t body_mode,
                                                zenmo_network::HttpCompletion completion) = 0;
+  // Method 1 is a POST on the URL request stack, all else a GET. No other server is tried
+  // after the first byte. The notify may come without a reference: a refusal frees it.
   virtual NetworkError HttpStreamDownload(const std::string& url, int32_t method, int32_t body_mode,
                                           const HttpPairs& headers,
                                           zenmo_network::HttpStreamNotify* notify) = 0;
+  // Ends a download at once, with 23 or -3; data that still waits is dropped.
   virtual void StopRequest(uint64_t request_id) = 0;
+  // Hears of each attempt of the stack that is selected now.
   virtual void SetHttpObserver(IHttpQualityObserver* observer) = 0;
 
   virtual void SetUserID(uint32_t user_id) = 0;
@@ -230,6 +246,7 @@ struct INetwork : IUnknown {
   // feed behind.
   virtual std::string GetUnansweredServers() = 0;  // 80
   virtual std::string GetServerInfos(int32_t filter_id, int32_t command_id) = 0;
+  // Where the URL request stack remembers to leave the User-Agent out.
   virtual void SetRegistryStore(IRegistryStore* store) = 0;
   virtual bool GetSeafileServers(int32_t command_id, uint32_t filter_id, uint32_t* index,
                                  std::vector<zenmo_network::ServerEntry>* servers,

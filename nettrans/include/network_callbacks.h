@@ -32,6 +32,10 @@ using ReplyObserverFn = void (*)(void* context, int32_t command_id, uint64_t ser
 // has returned, that command's completion doesn't run.
 using CommandCompletion = std::function<void(uint64_t serial, zenmo::NetworkError result,
                                              const uint8_t* data, int32_t length)>;
+// For the three "CUrl" requests it differs: it runs WITHOUT a lock and may start the
+// next request, and its result is no NetworkError but 0, a CURLcode of the pool (23
+// stopped, 28 timed out) or an error of the URL request stack (-3 stopped or a bad
+// certificate, -7 timed out, -9 no HTTP URL, -105 unknown name, -2 any other).
 using HttpCompletion = std::function<void(zenmo::NetworkError result, int32_t http_status,
                                           const uint8_t* data, int32_t length)>;
 

@@ -209,6 +209,30 @@ TEST(ThreadTaskRunner, TheLastReferenceMayGoOnItsOwnThread) {
   gone.Wait();
 }
 
+TEST(Timer, CallsOnceAWholeDelayAfterItsLastReset) {
+  const TimeDelta delay = TimeDelta::FromMilliseconds(30);
+  MessageLoop loop;
+  Timer timer;
+  TimeTicks reset;
+  int calls = 0;
+  loop.PostDelayedTask(
+      FROM_HERE,
+      [&] {
+        reset = TimeTicks::Now();
+        timer.Reset();
+      },
+      delay / 2);
+  timer.StartOnce(FROM_HERE, delay, [&] {
+    ++calls;
+    EXPECT_GE(TimeTicks::Now() - reset, delay);
+    EXPECT_FALSE(timer.IsRunning());
+    loop.PostDelayedTask(
+        FROM_HERE, [&] { loop.Quit(); }, delay * 2);
+  });
+  loop.Run();
+  EXPECT_EQ(calls, 1);
+}
+
 TEST(Timer, RepeatsUntilItIsStoppedAndStartsAgain) {
   MessageLoop loop;
   Timer timer;

@@ -83,6 +83,18 @@ void ConnectTo(const Easy& easy, const std::string& name, const std::string& add
   curl_easy_setopt(easy.get(), CURLOPT_CONNECT_TO, list->get());
 }
 
+void SetPostBody(const Easy& easy, const std::string& body) {
+  curl_easy_setopt(easy.get(), CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(body.size()));
+  curl_easy_setopt(easy.get(), CURLOPT_POSTFIELDS, body.data());
+}
+
+void DecodeContent(const Easy& easy) {
+  curl_easy_setopt(easy.get(), CURLOPT_ACCEPT_ENCODING, "");
+  // A paused transfer keeps all that its last read decodes to, and fails above
+  // 64 MiB. Deflate packs up to 1032 bytes into one.
+  curl_easy_setopt(easy.get(), CURLOPT_BUFFERSIZE, 60L << 10);
+}
+
 int ResponseCode(const Easy& easy) {
   long code = 0;
   curl_easy_getinfo(easy.get(), CURLINFO_RESPONSE_CODE, &code);

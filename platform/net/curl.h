@@ -67,6 +67,13 @@ bool SetProxy(const Easy& easy, const std::string& proxy);
 void ConnectTo(const Easy& easy, const std::string& name, const std::string& address,
                StringList* list);
 
+// Makes the transfer a POST. `body` outlives it.
+void SetPostBody(const Easy& easy, const std::string& body);
+
+// Has a compressed body decoded. libcurl offers its encodings to the server unless
+// the headers have an Accept-Encoding line.
+void DecodeContent(const Easy& easy);
+
 // Of the latest response: 0, -1 and empty while they are unknown.
 int ResponseCode(const Easy& easy);
 int64_t ContentLength(const Easy& easy);

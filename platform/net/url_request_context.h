@@ -1,0 +1,34 @@
+// Carries URL requests on the thread that made it, whose message loop is of TYPE_IO.
+// They share its connections. There is no proxy, no cache and no cookie store.
+#pragma once
+
+#include <memory>
+
+#include "platform/base/timer.h"
+#include "platform/net/curl.h"
+#include "platform/net/url_request.h"
+
+namespace net {
+
+// Outlives its requests.
+class URLRequestContext {
+ public:
+  URLRequestContext();
+  URLRequestContext(const URLRequestContext&) = delete;
+  URLRequestContext& operator=(const URLRequestContext&) = delete;
+
+  std::unique_ptr<URLRequest> CreateRequest(const GURL& url, URLRequest::Delegate* delegate);
+
+ private:
+  // libcurl tells what it waits for.
+  static int WatchSocket(CURL*, curl_socket_t socket, int what, void* context, void*);
+  static int SetTimeout(CURLM*, long milliseconds, void* context);
+
+  // Lets libcurl work, and tells the requests whose transfers have ended.
+  void Drive(curl_socket_t socket, int events);
+
+  base::Timer timer_;  // outlives the handle, which calls back while it is freed
+  const curl::Multi multi_ = curl::NewMulti();
+};
+
+}  // namespace net
