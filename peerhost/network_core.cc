@@ -1,9 +1,10 @@
 #include "peerhost/network_core.h"
 
+#include "peerhost/client_version.h"
+#include "peerhost/identity/machine_id.h"
+
 namespace transfer {
 namespace {
-
-constexpr int32_t kClientVersion = 1010;
 
 // True, too, for an object that the library hasn't got.
 template <class Function, class Interface, class... Args>
@@ -20,6 +21,7 @@ bool CreateNetworkCore(const base::ScopedNativeLibrary& library, NetworkCore* co
   scoped_refptr<IParamsInit> parameters;
   if (!Create(FACTORY(CreateIParamsInit), &parameters) || !parameters) return false;
   parameters->SetClientVersion(kClientVersion);
+  parameters->SetMachineId(MachineId().c_str());
 
   INetwork* const network =
       Create(FACTORY(CreateNetworkInstance), &core->network) ? core->network.get() : nullptr;
