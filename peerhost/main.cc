@@ -2,6 +2,8 @@
 // when a host leaves.
 #include <signal.h>
 
+#include "peerhost/crash/crash_handler.h"
+#include "peerhost/crash/crash_reporter.h"
 #include "peerhost/exit_signals.h"
 #include "peerhost/include/service_names.h"
 #include "peerhost/log_filter.h"
@@ -10,6 +12,7 @@
 #include "peerhost/single_instance_guard.h"
 #include "peerhost/transfer_handler.h"
 #include "platform/base/logging.h"
+#include "platform/base/path_service.h"
 
 namespace {
 
@@ -26,8 +29,10 @@ void RunService() {
 
 }  // namespace
 
-// 0 in any case, also when another service is running.
-int main() {
+// The service ends with 0 in any case, also when another service is running.
+int main(int argc, char** argv) {
+  if (IsCrashReporter(argc, argv)) return RunCrashReporter();
+
   signal(SIGPIPE, SIG_IGN);  // whoever reads the log may go
   const ExitSignals signals(&PostExitTask);
   SingleInstanceGuard guard(transfer::kTransferMutex, transfer::kMainFormMutex,
@@ -37,6 +42,9 @@ int main() {
   logging::SetMinLogLevel(logging::LOG_FATAL);
   LogFilter::Instance();
   logging::SetLogMessageHandler(&HandleLogMessage);
+  base::FilePath program_folder;
+  base::PathService::Get(base::DIR_EXE, &program_folder);
+  InstallCrashHandler(program_folder);
   RunService();
   return 0;
 }

@@ -25,6 +25,8 @@ class ServiceProcess {
   ~ServiceProcess();
 
   pid_t id() const { return id_; }
+  // Where the copies lie.
+  const std::string& folder() const { return folder_; }
 
   // Throws when there is none within the limit.
   std::unique_ptr<HostChannel> OpenSession();

@@ -7,6 +7,7 @@
 //   "notices": [0, 1], "again": true                statuses that a thread tells after
 //                                                   the start, once or until the stop,
 //                                                   with "P2P is ready" behind them
+//   "fault": {"kind": "write"}                      a crash at the start; see faults.h
 // What the service does with the core is appended to the file CORE_LOG, a line each.
 #include <stdlib.h>
 
@@ -16,6 +17,7 @@
 #include <thread>
 
 #include "nettrans/include/nettrans.h"
+#include "peerhost/testing/scripted_nettrans/faults.h"
 #include "peerhost/testing/scripted_nettrans/silent_network.h"
 #include "peerhost/testing/scripted_nettrans/silent_p2p.h"
 #include "peerhost/testing/scripted_nettrans/silent_uploader.h"
@@ -84,6 +86,7 @@ class Network : public zenmo_network::SilentNetwork {
   }
   bool Start() override {
     Log("start");
+    FaultAsScripted(Script());
     if (!teller_.joinable()) teller_ = std::thread([this] { Tell(); });
     return true;
   }
@@ -121,7 +124,10 @@ class Network : public zenmo_network::SilentNetwork {
 class ParamsInit : public zenmo::Implements<IParamsInit> {
  public:
   void SetClientVersion(int32_t version) override { Log("version " + std::to_string(version)); }
-  HRESULT SetMachineId(const char*) override { return S_OK; }
+  HRESULT SetMachineId(const char* id) override {
+    Log("machine " + std::string(id));
+    return S_OK;
+  }
 };
 
 class KeyManager : public zenmo::Implements<IKeyManager> {
