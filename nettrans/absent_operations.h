@@ -1,9 +1,7 @@
-// The operations of INetwork whose parts this library hasn't got yet: HTTP, the
-// relay client, NAT detection, diagnostics and the choice of resource servers.
+// The operations of INetwork whose parts this library hasn't got yet: HTTP,
+// diagnostics and the choice of resource servers.
 // They do nothing and say so. Each part that arrives takes its lines from here.
 #pragma once
-
-#include <cstring>
 
 #include "nettrans/include/network.h"
 
@@ -43,24 +41,8 @@ class AbsentOperations : public INetwork {
   int32_t GetHttpSocketCount() override { return 0; }
 
   int32_t GetNetworkAliveState() override { return 0; }
-  bool SendThroughRelay(uint32_t, uint16_t, uint32_t, const void*, int32_t) override {
-    return false;
-  }
-  void TakeIpRequestStats(IpRequestStats*) override {}
   int32_t GetUdpUPnPPort() override { return 0; }
   int32_t GetTcpUPnPPort() override { return 0; }
-
-  uint32_t GetLocalIP() override { return 0; }
-  uint32_t GetPeerIP() override { return 0; }
-  int32_t GetPeerPort() override { return 0; }
-  bool GetMacAddress(uint8_t out[6]) override {
-    std::memset(out, 0, 6);
-    return false;
-  }
-  ZNatType DetectNatType() override { return NT_UNKNOWN; }
-  void StartNatCheck(uint32_t, uint16_t, INatCheckObserver*) override {}
-  void SetUserInfo(const UserInfo&) override {}
-  int32_t GetUserNatType() override { return 0; }
 
   void GetCallStatistics(CallStatistics*) override {}
   uint32_t GetServerTime() override { return 0; }

@@ -56,7 +56,7 @@ const bool takes_log_lines = [] {
 ZENMO_EXPORT HRESULT CreateIParamsInit(IParamsInit** out) { return Create<ParamsInit>(out); }
 
 ZENMO_EXPORT HRESULT CreateNetworkInstance(INetwork** out) {
-  return Create<zenmo_network::detail::NetworkInstance>(out, client_version);
+  return Create<zenmo_network::detail::NetworkInstance>(out, client_version, machine_id);
 }
 
 ZENMO_EXPORT HRESULT CreateKeyManagerInstance(IKeyManager** out) {

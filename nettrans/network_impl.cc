@@ -1,6 +1,7 @@
 #include "nettrans/network_impl.h"
 
 #include "nettrans/ack/command_service_table.h"
+#include "nettrans/neighbourhood/probes/system_proxy.h"
 #include "nettrans/network_defaults.h"
 #include "platform/base/encodings.h"
 #include "platform/base/files.h"
@@ -38,9 +39,11 @@ ProxySettings ToSettings(const TProxy& proxy, uint32_t ip) {
 
 }  // namespace
 
-NetworkImpl::NetworkImpl(int32_t client_version)
+NetworkImpl::NetworkImpl(int32_t client_version, const std::string& machine_id)
     : client_version_(client_version),
-      udp_([this](RecvPackage message) { OnReceive(std::move(message)); }) {
+      udp_([this](RecvPackage message) { OnReceive(std::move(message)); }),
+      neighbourhood_(machine_id, Parts()) {
+  engine_.set_pass_callback([this](const auto& unmatched) { neighbourhood_.Poll(unmatched); });
   config_.flashRequest = kFlashRequest;
   config_.flashResponse = DefaultFlashResponse();
   config_.FirstSeafileTimeoutMs = 2000;
@@ -49,6 +52,18 @@ NetworkImpl::NetworkImpl(int32_t client_version)
 NetworkImpl::~NetworkImpl() {
   http_stacks_.Finalize();
   Stop();
+}
+
+CoreParts NetworkImpl::Parts() {
+  return {.client_version = &client_version_,
+          .serials = &serials_,
+          .udp = &udp_,
+          .planner = &planner_,
+          .poster = &poster_,
+          .sender = &sender_,
+          .observers = &observers_,
+          .is_running = [this] { return IsRunning(); },
+          .receive = [this](RecvPackage message) { OnReceive(std::move(message)); }};
 }
 
 void NetworkImpl::GetConfig(NetworkConfig* config) const {
@@ -111,8 +126,9 @@ bool NetworkImpl::SetProxy(const TProxy& proxy) {
   return true;
 }
 
-int32_t NetworkImpl::TestProxy(const TProxy& proxy) {
-  bool works = proxy.type == kSystemProxy;  // there is none to fail
+int32_t NetworkImpl::TestProxy(TProxy proxy) {
+  if (proxy.type == kSystemProxy && !ReadSystemProxy(&proxy)) return 1;  // there is none to fail
+  bool works = false;
   if (proxy.type == kSocks5Proxy && IsRunning()) {
     const uint32_t ip = zenmo::StringToSockAddr(base::WideToUTF8(proxy.host));
     works = Socks5UdpAssociation::Open(ToSettings(proxy, ip), stopping_) != nullptr;
@@ -132,7 +148,7 @@ void NetworkImpl::SetTryCountsCallback(TryCountsCallback callback) {
 }
 
 void NetworkImpl::SetNatType(int32_t type) {
-  if (type >= 0 && type <= 4) nat_type_ = static_cast<ZNatType>(type);
+  if (type >= 0 && type <= 4) own().set_nat_type(static_cast<ZNatType>(type));
 }
 
 void NetworkImpl::MarkStartTime() {
@@ -161,8 +177,11 @@ void NetworkImpl::Stop() {
   start_thread_.Stop();
   engine_.Stop();
   started_ = false;
+  neighbourhood_.StopRelayClient();
   udp_.Stop();
   http_stacks_.Stop();
+  // Once no thread delivers messages any more.
+  neighbourhood_.Stop();
   Log("stop");
 }
 
@@ -176,6 +195,7 @@ void NetworkImpl::ThreadMain() {
 
 bool NetworkImpl::DoStart() {
   http_stacks_.Start();
+  neighbourhood_.LearnAddresses();
   NetworkConfig config;
   GetConfig(&config);
   if (udp_.Start(static_cast<uint16_t>(config.port))) {
@@ -186,11 +206,13 @@ bool NetworkImpl::DoStart() {
   }
   const bool running = engine_.Start();
   if (stopping_) engine_.RequestStop();  // asked for before there was anything to stop
+  neighbourhood_.Start(static_cast<uint16_t>(local_port_));
   started_ = running;
   return running;
 }
 
 void NetworkImpl::ApplyProxySettings() {
+  planner_.SetSystemProxy(FindSystemProxy());
   const TProxy proxy = GetProxy();
   switch (proxy.type) {
     case kNoProxy:
@@ -207,10 +229,15 @@ void NetworkImpl::ApplyProxySettings() {
       connect_type_ = kThroughHttpProxy;
       break;
     case kSystemProxy:
-      planner_.SetRoute(false, false);
+      planner_.SetRoute(false, planner_.has_system_proxy());
       connect_type_ = kThroughSystemProxy;
       break;
   }
+}
+
+ProxySettings NetworkImpl::FindSystemProxy() {
+  TProxy proxy{kSystemProxy};
+  return ReadSystemProxy(&proxy) ? MakeEffectiveProxy(proxy) : ProxySettings();
 }
 
 ProxySettings NetworkImpl::MakeEffectiveProxy(const TProxy& proxy) {

@@ -19,6 +19,7 @@
 #include "nettrans/commands/serial_source.h"
 #include "nettrans/http/http_stacks.h"
 #include "nettrans/include/network_config.h"
+#include "nettrans/neighbourhood/neighbourhood.h"
 #include "nettrans/udp/udp_client.h"
 
 namespace zenmo_network::detail {
@@ -27,14 +28,14 @@ namespace zenmo_network::detail {
 // in this library use the object directly.
 class NetworkImpl {
  public:
-  explicit NetworkImpl(int32_t client_version);
+  NetworkImpl(int32_t client_version, const std::string& machine_id);
   ~NetworkImpl();
 
   void GetConfig(NetworkConfig* config) const;
   bool SetConfig(const NetworkConfig& config);
   TProxy GetProxy() const;
   bool SetProxy(const TProxy& proxy);
-  int32_t TestProxy(const TProxy& proxy);
+  int32_t TestProxy(TProxy proxy);
   void SetStatusChangedCallback(StatusChangedFn fn, void* context);
   void SetTryCountsCallback(TryCountsCallback callback);
 
@@ -49,7 +50,6 @@ class NetworkImpl {
 
   int32_t client_version() const { return client_version_; }
   void set_client_version(int32_t version) { client_version_ = version; }
-  ZNatType nat_type() const { return nat_type_; }
   void SetNatType(int32_t type);
   int32_t connect_type() const { return connect_type_; }
   int32_t local_port() const { return local_port_; }
@@ -63,9 +63,13 @@ class NetworkImpl {
   CommandEngine& engine() { return engine_; }
   MessageObservers& observers() { return observers_; }
   AsyncDns& dns() { return dns_; }
+  Neighbourhood& neighbourhood() { return neighbourhood_; }
+  // Machine id, addresses and NAT type.
+  OwnIdentity& own() { return neighbourhood_.own(); }
 
  private:
   bool IsRunning() const { return started_ && !stopping_; }
+  CoreParts Parts();
   void OpenLogs(const base::FilePath& work_folder);
   void Log(const char* event);
 
@@ -73,6 +77,7 @@ class NetworkImpl {
   void ThreadMain();
   bool DoStart();
   void ApplyProxySettings();
+  ProxySettings FindSystemProxy();
   ProxySettings MakeEffectiveProxy(const TProxy& proxy);
   uint32_t LookUp(const std::string& host);
   void OnServersReady();
@@ -91,7 +96,6 @@ class NetworkImpl {
   TryCountsCallback try_counts_callback_;
 
   std::atomic<int32_t> client_version_;
-  std::atomic<ZNatType> nat_type_{NT_UNKNOWN};
   std::atomic<int32_t> connect_type_{0};
   std::atomic<int32_t> local_port_{0};
   std::atomic<bool> started_{false};
@@ -111,6 +115,7 @@ class NetworkImpl {
   AsyncDns dns_;
   CommandEngine engine_{&udp_, &dns_, &servers_};
   CommandSender sender_{&engine_, &planner_, &poster_, &serials_};
+  Neighbourhood neighbourhood_;
   base::Thread start_thread_{"NetworkStart"};
 };
 

@@ -1,5 +1,6 @@
 #include "nettrans/network_instance.h"
 
+#include <algorithm>
 #include <numeric>
 #include <span>
 
@@ -24,8 +25,8 @@ int32_t Sum(std::span<const uint8_t> bytes) {
 
 }  // namespace
 
-NetworkInstance::NetworkInstance(int32_t client_version)
-    : impl_(std::make_shared<NetworkImpl>(client_version)) {}
+NetworkInstance::NetworkInstance(int32_t client_version, const std::string& machine_id)
+    : impl_(std::make_shared<NetworkImpl>(client_version, machine_id)) {}
 
 void NetworkInstance::GetConfig(NetworkConfig* config) { impl_->GetConfig(config); }
 
@@ -142,6 +143,12 @@ void NetworkInstance::RemoveReceiver(int32_t command_id, CommandReceiverFn fn, v
   impl_->observers().RemoveReceiver(command_id, fn, context);
 }
 
+bool NetworkInstance::SendThroughRelay(uint32_t relay_ip, uint16_t relay_port, uint32_t user_id,
+                                       const void* data, int32_t length) {
+  const auto relay = impl_->neighbourhood().relay_client();
+  return relay && relay->SendToUser({relay_ip, relay_port}, user_id, Bytes(data, length));
+}
+
 void NetworkInstance::SetHttpResultCallback(TryCountsCallback callback) {
   impl_->SetTryCountsCallback(std::move(callback));
 }
@@ -197,9 +204,13 @@ int32_t NetworkInstance::GetTryCount(int32_t command_id) {
   return impl_->planner().GetTryCount(command_id);
 }
 
-ZNatType NetworkInstance::GetNatType() { return impl_->nat_type(); }
+ZNatType NetworkInstance::GetNatType() { return impl_->own().nat_type(); }
 
 void NetworkInstance::SetNatType(int32_t type) { impl_->SetNatType(type); }
+
+ZNatType NetworkInstance::DetectNatType() {
+  return impl_->neighbourhood().nat_detector().DetectNatType();
+}
 
 int32_t NetworkInstance::GetConnectType() { return impl_->connect_type(); }
 
@@ -207,7 +218,24 @@ void NetworkInstance::SetClientVersion(int32_t version) { impl_->set_client_vers
 
 int32_t NetworkInstance::GetClientVersion() { return impl_->client_version(); }
 
+uint32_t NetworkInstance::GetLocalIP() { return impl_->own().local_address().ip; }
+
 int32_t NetworkInstance::GetLocalPort() { return impl_->local_port(); }
+
+uint32_t NetworkInstance::GetPeerIP() { return impl_->own().peer_address().ip; }
+
+int32_t NetworkInstance::GetPeerPort() { return impl_->own().peer_address().port; }
+
+bool NetworkInstance::GetMacAddress(uint8_t out[6]) {
+  std::ranges::copy(impl_->own().mac_address(), out);
+  return true;
+}
+
+void NetworkInstance::SetUserInfo(const UserInfo& info) {
+  impl_->neighbourhood().SetUserInfo(info);
+}
+
+int32_t NetworkInstance::GetUserNatType() { return impl_->own().user_info().natType; }
 
 int32_t NetworkInstance::StringChecksum(const std::wstring& text) {
   std::wstring counted;
@@ -225,6 +253,10 @@ int32_t NetworkInstance::ByteChecksum(const void* data, int32_t count) {
 int32_t NetworkInstance::SetTransmissionOverride(int32_t value) {
   zenmo_network::detail::SetTransmissionOverride(value);
   return value;
+}
+
+void NetworkInstance::TakeIpRequestStats(IpRequestStats* out) {
+  if (const auto relay = impl_->neighbourhood().relay_client()) *out = relay->TakeStats();
 }
 
 void NetworkInstance::MarkStartTime() { impl_->MarkStartTime(); }
@@ -247,5 +279,10 @@ int32_t NetworkInstance::GetTransmissionType(int32_t command_id, int32_t length)
 }
 
 int32_t NetworkInstance::GetCommandClass(int32_t command_id) { return ClassOfCommand(command_id); }
+
+void NetworkInstance::StartNatCheck(uint32_t server_ip, uint16_t server_port,
+                                    INatCheckObserver* observer) {
+  impl_->neighbourhood().nat_checker().StartNatCheck({server_ip, server_port}, observer);
+}
 
 }  // namespace zenmo_network::detail

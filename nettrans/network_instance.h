@@ -10,7 +10,7 @@ namespace zenmo_network::detail {
 // this library holds it.
 class NetworkInstance : public zenmo::Implements<AbsentOperations> {
  public:
-  explicit NetworkInstance(int32_t client_version);
+  NetworkInstance(int32_t client_version, const std::string& machine_id);
 
   NetworkImplHandle GetNetworkImpl() override { return impl_; }
   void GetConfig(NetworkConfig* config) override;
@@ -55,6 +55,8 @@ class NetworkInstance : public zenmo::Implements<AbsentOperations> {
                         int32_t kind) override;
   void AddReceiver(int32_t command_id, CommandReceiverFn fn, void* context) override;
   void RemoveReceiver(int32_t command_id, CommandReceiverFn fn, void* context) override;
+  bool SendThroughRelay(uint32_t relay_ip, uint16_t relay_port, uint32_t user_id, const void* data,
+                        int32_t length) override;
   void SetHttpResultCallback(TryCountsCallback callback) override;
   NetworkError NonblockingCUrlGet(const std::string& url, int32_t body_mode,
                                   const HttpPairs& headers, HttpCompletion completion) override;
@@ -75,13 +77,21 @@ class NetworkInstance : public zenmo::Implements<AbsentOperations> {
   int32_t GetTryCount(int32_t command_id) override;
   ZNatType GetNatType() override;
   void SetNatType(int32_t type) override;
+  ZNatType DetectNatType() override;
   int32_t GetConnectType() override;
   void SetClientVersion(int32_t version) override;
   int32_t GetClientVersion() override;
+  uint32_t GetLocalIP() override;
   int32_t GetLocalPort() override;
+  uint32_t GetPeerIP() override;
+  int32_t GetPeerPort() override;
+  bool GetMacAddress(uint8_t out[6]) override;
+  void SetUserInfo(const UserInfo& info) override;
+  int32_t GetUserNatType() override;
   int32_t StringChecksum(const std::wstring& text) override;
   int32_t ByteChecksum(const void* data, int32_t count) override;
   int32_t SetTransmissionOverride(int32_t value) override;
+  void TakeIpRequestStats(IpRequestStats* out) override;
   void MarkStartTime() override;
   base::TimeTicks GetStartTime() override;
   bool IsStartTimeMarked() override;
@@ -89,6 +99,8 @@ class NetworkInstance : public zenmo::Implements<AbsentOperations> {
                       std::vector<ServerEntry>* servers, int32_t* update_interval) override;
   int32_t GetTransmissionType(int32_t command_id, int32_t length) override;
   int32_t GetCommandClass(int32_t command_id) override;
+  void StartNatCheck(uint32_t server_ip, uint16_t server_port,
+                     INatCheckObserver* observer) override;
 
  private:
   const NetworkImplHandle impl_;

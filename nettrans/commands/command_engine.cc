@@ -95,9 +95,11 @@ bool CommandEngine::TakeReply(uint64_t serial, void* buffer, int32_t* length) {
 
 void CommandEngine::RunLoop() {
   while (!stop_.TimedWait(kPause)) {
-    std::lock_guard hold(mutex_);
+    std::unique_lock hold(mutex_);
     RunPendingPass();
-    ProcessReceived();
+    const std::vector<RecvPackage> unmatched = ProcessReceived();
+    hold.unlock();
+    if (pass_callback_) pass_callback_(unmatched);
   }
   EndAll();
 }
@@ -228,14 +230,20 @@ void CommandEngine::QueueReceived(RecvPackage message) {
   if (running_) received_.push_back(std::move(message));
 }
 
-void CommandEngine::ProcessReceived() {
+std::vector<RecvPackage> CommandEngine::ProcessReceived() {
+  std::vector<RecvPackage> unmatched;
   std::vector<RecvPackage> received;
   received.swap(received_);
-  for (const RecvPackage& message : received) {
+  for (RecvPackage& message : received) {
     auto found = message.serial == 0 ? pending_.end() : pending_.find(message.serial);
     if (found == pending_.end()) found = FindByFirstWord(message);
-    if (found != pending_.end()) TakeReplyFor(found, message);
+    if (found != pending_.end()) {
+      TakeReplyFor(found, message);
+    } else {
+      unmatched.push_back(std::move(message));
+    }
   }
+  return unmatched;
 }
 
 // Two answers carry no serial: they go to the command that began like them and

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -29,6 +30,11 @@ class CommandEngine {
   CommandEngine(UdpClient* udp, AsyncDns* dns, Servers* servers)
       : udp_(udp), dns_(dns), servers_(servers) {}
   ~CommandEngine() { Stop(); }
+
+  // Called on the engine's thread after every pass and without the lock, with the queued
+  // messages that answered no command. Set before the start.
+  using PassCallback = std::function<void(const std::vector<RecvPackage>& unmatched)>;
+  void set_pass_callback(PassCallback callback) { pass_callback_ = std::move(callback); }
 
   // False when there can't be a thread.
   bool Start();
@@ -70,7 +76,7 @@ class CommandEngine {
   // The functions from here on hold the lock.
   bool Add(std::shared_ptr<CommandPackage> package);
   void RunPendingPass();
-  void ProcessReceived();
+  std::vector<RecvPackage> ProcessReceived();  // gives those that matched nothing
   Pending::iterator FindByFirstWord(const RecvPackage& message);
 
   // True when the package leaves.
@@ -86,6 +92,7 @@ class CommandEngine {
   UdpClient* const udp_;
   AsyncDns* const dns_;
   Servers* const servers_;
+  PassCallback pass_callback_;
   zenmo::ReplyWaiterPool waiter_pool_;
   std::atomic<int32_t> default_timeout_{300000};
 

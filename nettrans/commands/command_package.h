@@ -19,6 +19,7 @@ enum SendType : uint32_t {
   kByUdp = 0x70000000,
   kByHttp = 0x71000000,
   kThroughProxy = 0x200,
+  kBySystemProxy = 0x8000,
 };
 inline bool IsHttp(uint32_t send_type) { return send_type >> 24 == kByHttp >> 24; }
 

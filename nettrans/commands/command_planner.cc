@@ -57,6 +57,16 @@ void CommandPlanner::SetRoute(bool udp_usable, bool use_proxy) {
   use_proxy_ = use_proxy;
 }
 
+void CommandPlanner::SetSystemProxy(const ProxySettings& proxy) {
+  std::lock_guard hold(system_proxy_mutex_);
+  system_proxy_ = proxy;
+}
+
+ProxySettings CommandPlanner::system_proxy() const {
+  std::lock_guard hold(system_proxy_mutex_);
+  return system_proxy_;
+}
+
 void CommandPlanner::OnCommand35(zenmo::SocketAddress sender) const {
   if (servers_->HasServer(35, sender.ip)) last_command_35_source = sender;
 }
@@ -81,7 +91,9 @@ int32_t CommandPlanner::GetTryCount(int32_t command_id) const {
 }
 
 uint32_t CommandPlanner::MakeSendTypeBase() const {
-  return (udp_usable_ ? kByUdp : kByHttp) | (use_proxy_ ? uint32_t{kThroughProxy} : 0);
+  if (!use_proxy_) return udp_usable_ ? kByUdp : kByHttp;
+  if (udp_usable_) return kByUdp | kThroughProxy;
+  return kByHttp | kThroughProxy | (has_system_proxy() ? uint32_t{kBySystemProxy} : 0);
 }
 
 std::vector<CommandAttempt> CommandPlanner::BuildAttemptPlan(int32_t filter_id, int32_t command_id,

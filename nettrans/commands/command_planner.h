@@ -2,10 +2,12 @@
 #pragma once
 
 #include <atomic>
+#include <mutex>
 #include <vector>
 
 #include "nettrans/ack/servers.h"
 #include "nettrans/commands/command_package.h"
+#include "nettrans/proxy_settings.h"
 
 namespace zenmo_network::detail {
 
@@ -28,6 +30,10 @@ class CommandPlanner {
   // What the proxy settings allow.
   void SetRoute(bool udp_usable, bool use_proxy);
   bool udp_usable() const { return udp_usable_; }
+  // The one that kBySystemProxy means; of type kNoProxy when the system has none.
+  void SetSystemProxy(const ProxySettings& proxy);
+  ProxySettings system_proxy() const;
+  bool has_system_proxy() const { return system_proxy().type != kNoProxy; }
   // The server that takes commands for all others when UDP can't be used.
   void SetHttpGateway(zenmo::SocketAddress gateway) { http_gateway_ = gateway; }
   bool has_http_gateway() const { return http_gateway_.load().port != 0; }
@@ -53,6 +59,8 @@ class CommandPlanner {
   std::atomic<bool> udp_usable_{true};
   std::atomic<bool> use_proxy_{false};
   std::atomic<zenmo::SocketAddress> http_gateway_{};
+  mutable std::mutex system_proxy_mutex_;
+  ProxySettings system_proxy_;
 };
 
 }  // namespace zenmo_network::detail

@@ -8,7 +8,10 @@ namespace {
 using zenmo::NetworkError;
 
 constexpr uint32_t kCrc32Datagram = uint32_t{kByUdp} | kWithCrc32;
-constexpr uint32_t kCommandByHttp = kByHttp | 1;
+
+uint32_t CommandByHttp(const CommandPlanner& planner) {
+  return kByHttp | 1 | (planner.has_system_proxy() ? uint32_t{kBySystemProxy} : 0);
+}
 
 }  // namespace
 
@@ -53,7 +56,9 @@ bool CommandPoster::PostToServer(int32_t filter_id, int32_t command_id, Bytes da
 
   const std::vector<ServerEntry> servers = planner_->GetServersForCommand(filter_id, command_id);
   if (servers.empty()) return false;
-  const uint32_t type = *used == 0 ? command_id : *used == 4 ? kCommandByHttp : kCrc32Datagram;
+  const uint32_t type = *used == 0   ? command_id
+                        : *used == 4 ? CommandByHttp(*planner_)
+                                     : kCrc32Datagram;
   return Post(type, AddressOf(servers[0], type), data, false);
 }
 
@@ -64,7 +69,7 @@ bool CommandPoster::PostToServerAuto(int32_t filter_id, int32_t command_id, Byte
     type = planner_->MakeSendTypeBase() |
            TransmissionTypeOf(command_id, static_cast<int32_t>(data.size()));
   } else if (kind == 3) {
-    type = kCommandByHttp;
+    type = CommandByHttp(*planner_);
   }
   const std::vector<ServerEntry> servers = planner_->GetServersForCommand(filter_id, command_id);
   if (servers.empty()) return false;

@@ -19,6 +19,7 @@
 
 #include "nettrans/include/http_quality.h"
 #include "nettrans/include/http_stream_notify.h"
+#include "nettrans/include/nat_check_observer.h"
 #include "nettrans/include/network_callbacks.h"
 #include "nettrans/include/network_config.h"
 #include "nettrans/include/registry_store.h"
@@ -35,7 +36,6 @@ namespace detail {
 class NetworkImpl;
 }
 }  // namespace zenmo_network
-struct INatCheckObserver;
 
 // Keeps the core's inside alive, for the layers that live in the same library.
 using NetworkImplHandle = std::shared_ptr<zenmo_network::detail::NetworkImpl>;
@@ -153,6 +153,9 @@ struct INetwork : IUnknown {
                            void* context) = 0;
   virtual void RemoveReceiver(int32_t command_id, zenmo_network::CommandReceiverFn fn,
                               void* context) = 0;
+  // Up to 1380 bytes to a user who is registered with the relay; that user's receivers
+  // get them. The relay answers with the word 281, its client version, a byte that tells
+  // whether it knows the user, and the data.
   virtual bool SendThroughRelay(uint32_t relay_ip, uint16_t relay_port, uint32_t user_id,
                                 const void* data, int32_t length) = 0;  // 40
 
@@ -205,7 +208,8 @@ struct INetwork : IUnknown {
   virtual zenmo_network::ZNatType GetNatType() = 0;
   // 0 to 4; others are ignored.
   virtual void SetNatType(int32_t type) = 0;
-  // Asks the servers, and waits.
+  // Asks the servers and waits; 3 after eight seconds without an answer. The stored type
+  // at once while the core isn't running.
   virtual zenmo_network::ZNatType DetectNatType() = 0;
   // 0 before the start, 1 direct, 2 SOCKS5, 4 HTTP proxy, 5 the system's proxy.
   virtual int32_t GetConnectType() = 0;
@@ -214,6 +218,7 @@ struct INetwork : IUnknown {
   virtual void SetClientVersion(int32_t version) = 0;
   virtual int32_t GetClientVersion() = 0;
 
+  // From the adapters, at every start.
   virtual uint32_t GetLocalIP() = 0;  // 60
   virtual int32_t GetLocalPort() = 0;
   // As servers and peers see this client.
@@ -221,9 +226,12 @@ struct INetwork : IUnknown {
   virtual int32_t GetPeerPort() = 0;
   virtual int32_t GetUdpUPnPPort() = 0;
   virtual int32_t GetTcpUPnPPort() = 0;
+  // Zeros before the start, and on a machine that has none.
   virtual bool GetMacAddress(uint8_t out[6]) = 0;
   // In seconds, 0 until the servers told it.
   virtual uint32_t GetServerTime() = 0;
+  // Only on the started core does it start the relay client, which registers with a
+  // relay when GetNatType is 3 or 4 then, and relays for others while it is below 2.
   virtual void SetUserInfo(const zenmo_network::UserInfo& info) = 0;
   virtual int32_t GetUserNatType() = 0;
 
@@ -233,6 +241,7 @@ struct INetwork : IUnknown {
   virtual int32_t ByteChecksum(const void* data, int32_t count) = 0;
   // For the whole process: commands 96 and 100 aren't sent by UDP.
   virtual int32_t SetTransmissionOverride(int32_t value) = 0;
+  // Begins a new count. Writes nothing unless the core is started.
   virtual void TakeIpRequestStats(zenmo_network::IpRequestStats* out) = 0;
   virtual int32_t GetHttpSocketCount() = 0;
   virtual void SetCheckConnectivity(bool check) = 0;
@@ -259,6 +268,9 @@ struct INetwork : IUnknown {
   // How a datagram of the command travels.
   virtual int32_t GetTransmissionType(int32_t command_id, int32_t length) = 0;
   virtual int32_t GetCommandClass(int32_t command_id) = 0;
+  // Needs a SetUserInfo on the started core: replies arrive through the relay client, and
+  // are compared with the public port given there. A check whose first step is unanswered
+  // never ends. A new check replaces it; GetNatType doesn't change.
   virtual void StartNatCheck(uint32_t server_ip, uint16_t server_port,
                              INatCheckObserver* observer) = 0;  // 87
 

@@ -35,7 +35,7 @@ bool UdpClient::Start(uint16_t port) {
 }
 
 void UdpClient::Stop() {
-  waiter_pool_.WakeAll();
+  EndWaits();
   thread_.Stop();
   std::lock_guard hold(socket_mutex_);
   socket_ = nullptr;

@@ -40,7 +40,9 @@ class UdpClient {
 
   // On the port or the next free one; false when there is none.
   bool Start(uint16_t port);
-  // Joins the receive thread and ends the waits of SendAndWait.
+  // Ends the waits of SendAndWait, and later ones at once, until the next start.
+  void EndWaits() { waiter_pool_.WakeAll(); }
+  // Does that too, and joins the receive thread.
   void Stop();
   // That it is bound to; 0 while it is stopped.
   uint16_t local_port() const;

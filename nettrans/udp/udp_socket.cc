@@ -8,12 +8,14 @@
 
 #include <algorithm>
 #include <cstring>
+#include <ranges>
 
 namespace zenmo_network::detail {
 namespace {
 
 // A burst of replies must fit: 32 KB would hold 78 small datagrams.
 constexpr int kBufferSize = 1 << 20;
+constexpr int kBroadcastBufferSize = 65536;
 
 // In front of each datagram to and from a relay: three zeros, the kind of the
 // address (1 is IPv4), the address and its port.
@@ -30,14 +32,15 @@ sockaddr_in ToSystem(zenmo::SocketAddress address) {
 
 }  // namespace
 
-std::shared_ptr<UdpSocket> UdpSocket::Open(uint16_t port) {
+template <class Ports>
+std::shared_ptr<UdpSocket> UdpSocket::OpenFirstFree(const Ports& ports, int buffer_size) {
   base::ScopedFD socket(::socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0));
   if (!socket.is_valid()) return nullptr;
-  for (int candidate = port; candidate <= 65535; ++candidate) {
+  for (const int candidate : ports) {
     const sockaddr_in address = ToSystem({INADDR_ANY, static_cast<uint16_t>(candidate)});
     if (bind(socket.get(), reinterpret_cast<const sockaddr*>(&address), sizeof(address)) == 0) {
-      setsockopt(socket.get(), SOL_SOCKET, SO_SNDBUF, &kBufferSize, sizeof(kBufferSize));
-      setsockopt(socket.get(), SOL_SOCKET, SO_RCVBUF, &kBufferSize, sizeof(kBufferSize));
+      setsockopt(socket.get(), SOL_SOCKET, SO_SNDBUF, &buffer_size, sizeof(buffer_size));
+      setsockopt(socket.get(), SOL_SOCKET, SO_RCVBUF, &buffer_size, sizeof(buffer_size));
       sockaddr_in bound{};
       socklen_t size = sizeof(bound);
       getsockname(socket.get(), reinterpret_cast<sockaddr*>(&bound), &size);
@@ -46,6 +49,17 @@ std::shared_ptr<UdpSocket> UdpSocket::Open(uint16_t port) {
     if (errno != EADDRINUSE && errno != EINVAL) break;
   }
   return nullptr;
+}
+
+std::shared_ptr<UdpSocket> UdpSocket::Open(uint16_t port) {
+  return OpenFirstFree(std::views::iota(int{port}, 65536), kBufferSize);
+}
+
+std::shared_ptr<UdpSocket> UdpSocket::OpenForBroadcasts(std::span<const uint16_t> ports) {
+  std::shared_ptr<UdpSocket> socket = OpenFirstFree(ports, kBroadcastBufferSize);
+  const int on = 1;
+  if (socket) setsockopt(socket->descriptor(), SOL_SOCKET, SO_BROADCAST, &on, sizeof(on));
+  return socket;
 }
 
 bool UdpSocket::SendTo(zenmo::SocketAddress to, std::span<const uint8_t> data) const {

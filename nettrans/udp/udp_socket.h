@@ -17,6 +17,8 @@ class UdpSocket {
   // On the port, or the next free one above it; null when there is none. Port 0
   // is any.
   static std::shared_ptr<UdpSocket> Open(uint16_t port);
+  // One that may broadcast, on the first of the ports that is free.
+  static std::shared_ptr<UdpSocket> OpenForBroadcasts(std::span<const uint16_t> ports);
 
   int descriptor() const { return socket_.get(); }
   uint16_t port() const { return port_; }
@@ -34,6 +36,9 @@ class UdpSocket {
 
  private:
   UdpSocket(base::ScopedFD socket, uint16_t port) : socket_(std::move(socket)), port_(port) {}
+
+  template <class Ports>
+  static std::shared_ptr<UdpSocket> OpenFirstFree(const Ports& ports, int buffer_size);
 
   const base::ScopedFD socket_;
   const uint16_t port_;

@@ -1,0 +1,64 @@
+// The network core's place in the network: its addresses, the NAT that it sits behind,
+// its relay, and the other clients of its LAN.
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "nettrans/neighbourhood/core_parts.h"
+#include "nettrans/neighbourhood/lan_peer_finder.h"
+#include "nettrans/neighbourhood/nat/nat_checker.h"
+#include "nettrans/neighbourhood/nat/nat_detector.h"
+#include "nettrans/neighbourhood/own_identity.h"
+#include "nettrans/neighbourhood/relay/client_proxy.h"
+
+namespace zenmo_network::detail {
+
+// The steps of start and stop belong to the core; the rest may come from any thread.
+class Neighbourhood {
+ public:
+  Neighbourhood(std::string machine_id, CoreParts core);
+
+  // For tests, before the start.
+  void set_times(const NeighbourhoodTimes& times) { times_ = times; }
+
+  // The start: before the ports are bound, and when the command engine runs. The second
+  // step broadcasts on the LAN.
+  void LearnAddresses();
+  void Start(uint16_t local_port);
+  // The stop: between those of the command engine and the transports, and when the
+  // threads of the transports have ended.
+  void StopRelayClient();
+  void Stop();
+
+  // After every pass of the command engine, with the messages that nobody took.
+  void Poll(const std::vector<RecvPackage>& unmatched);
+
+  // On a running core that may use UDP it starts the relay client.
+  void SetUserInfo(const UserInfo& info);
+
+  OwnIdentity& own() { return own_; }
+  NatDetector& nat_detector() { return nat_detector_; }
+  NatChecker& nat_checker() { return nat_checker_; }
+  // Null unless the core is started.
+  std::shared_ptr<ClientProxy> relay_client() const;
+
+  // Nobody, unless the finder runs.
+  std::vector<LanPeer> GetPeers() const;
+  bool IsLanPeer(uint32_t ip) const;
+
+ private:
+  const CoreParts core_;
+  NeighbourhoodTimes times_;
+  OwnIdentity own_;
+  NatDetector nat_detector_{core_, own_, times_};
+  NatChecker nat_checker_{core_, own_, times_};
+
+  mutable std::mutex mutex_;
+  std::shared_ptr<ClientProxy> relay_client_;
+  std::unique_ptr<LanPeerFinder> finder_;
+};
+
+}  // namespace zenmo_network::detail
