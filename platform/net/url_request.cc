@@ -105,7 +105,8 @@ void URLRequest::OnHeadEnded() {
 
 size_t URLRequest::OnBody(char* bytes, size_t, size_t size, void* request) {
   auto* const self = static_cast<URLRequest*>(request);
-  if (self->received_.size() >= kMostReceived) {
+  // While it resumes, libcurl hands over what it has kept: another pause would copy the rest.
+  if (self->received_.size() >= kMostReceived && !self->resuming_) {
     self->paused_ = true;
     return CURL_WRITEFUNC_PAUSE;
   }
@@ -178,12 +179,17 @@ int URLRequest::TakeReceived(IOBuffer* buffer, int size) {
   if (read_ == received_.size()) {
     received_.clear();
     read_ = 0;
-    if (std::exchange(paused_, false)) {
-      const CURLcode result = curl_easy_pause(easy_.get(), CURLPAUSE_CONT);
-      if (result != CURLE_OK) OnTransferEnded(result);
-    }
+    if (paused_) Resume();
   }
   return static_cast<int>(count);
+}
+
+void URLRequest::Resume() {
+  paused_ = false;
+  resuming_ = true;
+  const CURLcode result = curl_easy_pause(easy_.get(), CURLPAUSE_CONT);
+  resuming_ = false;
+  if (result != CURLE_OK) OnTransferEnded(result);
 }
 
 }  // namespace net

@@ -96,6 +96,7 @@ class URLRequest {
   void NotifyOfResponse();
   bool CanRead() const { return error_ != OK || read_ < received_.size() || result_; }
   int TakeReceived(IOBuffer* buffer, int size);
+  void Resume();
 
   const GURL url_;
   Delegate* const delegate_;
@@ -114,6 +115,7 @@ class URLRequest {
   std::string received_;
   size_t read_ = 0;  // of `received_`
   bool paused_ = false;
+  bool resuming_ = false;
   std::optional<CURLcode> result_;
 
   // What the delegate sees.

@@ -1,0 +1,139 @@
+// What only the curl pool does: body modes, the proxy, and threads that come and go.
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include "platform/base/files.h"
+#include "platform/base/numbers.h"
+#include "platform/base/waitable_event.h"
+#include "tests/nettrans/http_stacks/stack_host.h"
+#include "tests/support/servers/tinyproxy.h"
+
+namespace nettrans_testing {
+namespace {
+
+using namespace std::string_literals;
+using test::HttpAnswer;
+using test::HttpRequest;
+using test::ScriptedServer;
+using testing::ElementsAre;
+using testing::StartsWith;
+
+const std::string kPayload = "\x1A\x00\x01\x02\x03"s;
+const std::string kFrame = "\x01\x00\x05\x00\x00\x00\xCE\xDE\x70\xB9\xD4\xCF\xD1\xD3\xD1"s;
+
+ScriptedServer::Then Echo(const HttpRequest& request, test::TcpConnection& client) {
+  client.Send(HttpAnswer(200, request.body));
+  return ScriptedServer::kClose;
+}
+
+bool HasThread(const std::string& name) {
+  for (const auto& task : std::filesystem::directory_iterator("/proc/self/task")) {
+    std::string its_name;
+    std::ifstream(task.path() / "comm") >> its_name;
+    if (its_name == name) return true;
+  }
+  return false;
+}
+
+TEST(CurlPool, FramesBothBodiesInMode2) {
+  ScriptedServer echo(Echo);
+  StackHost host(Stack::kPool);
+  EXPECT_EQ(host.Post(echo.Url(), kPayload, {}, 2), (Answer{0, 200, kPayload}));
+  EXPECT_EQ(echo.WaitForRequests(1)[0].body, kFrame);
+
+  std::string wrong_crc = kFrame;
+  wrong_crc.back() ^= 1;
+  const std::string unscrambled = '\0' + kFrame.substr(1, 9) + kPayload;
+  for (const std::string& body : {wrong_crc, unscrambled, kFrame + "x", kFrame.substr(0, 3)}) {
+    ScriptedServer server(HttpAnswer(200, body));
+    EXPECT_EQ(host.Get(server.Url(), {}, 2), (Answer{0, 200}));
+  }
+}
+
+TEST(CurlPool, PostsWhatGzipReadsInMode3) {
+  ScriptedServer echo(Echo);
+  StackHost host(Stack::kPool);
+  const std::string text = Counted(100'000);
+  const std::string packed = host.Post(echo.Url(), text, {{"A", "b"}}, 3).body;
+  EXPECT_EQ(base::HexEncode(packed.data(), std::min<size_t>(packed.size(), 10)),
+            "1F8B080000000000000B");
+  EXPECT_THAT(echo.WaitForRequests(1)[0].head, testing::HasSubstr("\nContent-Encoding: gzip\r"));
+
+  const base::FilePath file = WorkFolder("posted");
+  base::ReplaceFile(WorkFolder("posted.gz"), packed);
+  ASSERT_EQ(std::system(("gzip -df " + file.AsUTF8() + ".gz").c_str()), 0);
+  std::string unpacked;
+  base::ReadFileToString(file, &unpacked);
+  EXPECT_TRUE(unpacked == text);
+
+  host.Post(echo.Url(), "", {}, 3);
+  host.Get(echo.Url(), {}, 3);
+  host.Get(echo.Url(), {{"A", "b"}}, 3);
+  const std::vector<HttpRequest> requests = echo.WaitForRequests(4);
+  EXPECT_EQ(requests[1].Header("Content-Encoding"), std::nullopt);
+  EXPECT_EQ(requests[2].Header("Accept-Encoding"), std::nullopt);
+  EXPECT_EQ(requests[3].Header("Accept-Encoding"), "gzip,deflate");
+}
+
+TEST(CurlPool, EndsAPostInAnUnknownModeAndRunsTheNext) {
+  ScriptedServer echo(Echo);
+  StackHost host(Stack::kPool);
+  EXPECT_EQ(host.Post(echo.Url(), "x", {}, 4), (Answer{2, 0}));
+  EXPECT_EQ(host.Post(echo.Url(), "x", {}, -1), (Answer{2, 0}));
+  const std::string large = Counted(2'000'000);
+  EXPECT_EQ(host.Post(echo.Url(), large, {}, 1), (Answer{0, 200, large}));
+  EXPECT_EQ(echo.WaitForRequests(1)[0].Header("Expect"), std::nullopt);
+  EXPECT_THAT(host.Attempts(), ElementsAre("0"));
+}
+
+TEST(CurlPool, TunnelsThroughItsProxyAndPrintsNothing) {
+  const test::Tinyproxy proxy("name", "secret");
+  ScriptedServer server(HttpAnswer(200, "ok"));
+  const std::string connect = "CONNECT 127.0.0.1:" + std::to_string(server.port());
+  const ScopedVariable ignored("no_proxy", "*");
+  const ScopedVariable system("http_proxy", "127.0.0.1:" + std::to_string(proxy.port()));
+  StackHost host(Stack::kPool);
+
+  testing::internal::CaptureStderr();
+  host->SetProxy({zenmo_network::kHttpProxy, L"127.0.0.1", proxy.port(), L"name", L"secret"});
+  const Answer answer = host.Get(server.Url());
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+  EXPECT_EQ(answer, (Answer{0, 200, "ok"}));
+  EXPECT_THAT(proxy.WaitForRequests(1), ElementsAre(StartsWith(connect)));
+
+  host->SetProxy({zenmo_network::kSystemProxy, L"", 0, L"name", L"secret"});
+  EXPECT_EQ(host.Get(server.Url()), (Answer{0, 200, "ok"}));
+  EXPECT_THAT(proxy.WaitForRequests(2).back(), StartsWith(connect));
+
+  host->SetProxy({zenmo_network::kHttpProxy, L"127.0.0.1", proxy.port(), L"name", L"wrong"});
+  EXPECT_NE(host.Get(server.Url()).result, 0);
+  host->SetProxy({});
+  EXPECT_EQ(host.Get(server.Url()), (Answer{0, 200, "ok"}));
+}
+
+TEST(CurlPool, HasASecondThreadWhile64RequestsAreOpen) {
+  base::WaitableEvent answer(true, false);
+  ScriptedServer server([&](const HttpRequest& request, test::TcpConnection& client) {
+    answer.TimedWait(base::TimeDelta::FromMinutes(1));
+    return Echo(request, client);
+  });
+  StackHost host(Stack::kPool);
+  for (int i = 0; i < 63; ++i) host->NonblockingCUrlGet(server.Url(), 0, {}, host.Completion());
+  EXPECT_FALSE(HasThread("CurlTaskThread1"));
+  host->NonblockingCUrlGet(server.Url(), 0, {}, host.Completion());
+  server.WaitForRequests(64);
+  EXPECT_TRUE(HasThread("CurlTaskThread1"));
+
+  answer.Signal();
+  EXPECT_THAT(host.answers.WaitFor(64), testing::Each(Answer{0, 200}));
+  const base::TimeTicks end = base::TimeTicks::Now() + base::TimeDelta::FromSeconds(30);
+  while (HasThread("CurlTaskThread1")) {
+    ASSERT_LT(base::TimeTicks::Now(), end);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  EXPECT_TRUE(HasThread("CurlTaskThread0"));
+}
+
+}  // namespace
+}  // namespace nettrans_testing
