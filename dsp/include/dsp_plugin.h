@@ -60,7 +60,9 @@ class __attribute__((visibility("default"))) DSPPlugin {
 
   virtual bool Load();
   virtual bool UnLoad();
-  // Opens the plug-in's window for its settings.
+  // Opens the plug-in's window for its settings, in a window of platform.so or any X11
+  // window. False for an outside effect's own editor unless CanHoldNativeWindow(parent).
+  // A VST effect without one gets a panel, whose messages the calling thread has to serve.
   virtual bool Config(HWND parent) = 0;
   virtual bool DestroyConfigWindow();
   // The chain skips inactive plug-ins.

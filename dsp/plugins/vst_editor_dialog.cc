@@ -14,15 +14,17 @@ constexpr int kSmallestEditor = 100;
 }  // namespace
 
 bool VSTEditorDialog::Open(HWND parent, std::shared_ptr<VSTEffect> effect) {
-  base::AutoLock hold(lock_);
+  base::AutoLock hold(*lock_);
+  const bool has_editor = effect && effect->Has(VstEffectRecord::kHasEditor);
+  // Editors crash without a display, and end the process on a parent that it doesn't know.
+  if (has_editor && !CanHoldNativeWindow(parent)) return false;
   if (effect != effect_) {
-    if (panel_) panel_->visible = false;
+    if (window_) ShowWindow(window_->handle(), FALSE);
     CloseOwnEditor();
     effect_ = std::move(effect);
   }
-  return effect_ && CallOutside([&] {
-           effect_->Has(VstEffectRecord::kHasEditor) ? OpenOwnEditor(parent) : OpenPanel(parent);
-         });
+  if (!effect_) return false;
+  return has_editor ? CallOutside([&] { OpenOwnEditor(parent); }) : OpenPanel(parent);
 }
 
 void VSTEditorDialog::OpenOwnEditor(HWND parent) {
@@ -40,57 +42,68 @@ void VSTEditorDialog::CloseOwnEditor() {
   CallOutside([this] { effect_->Request(kVstCloseEditor); });
 }
 
-void VSTEditorDialog::OpenPanel(HWND parent) {
-  if (!panel_) panel_.emplace().parent = parent;
-  FillParameterList();
-  if (!size_) size_ = panel_->size;
-  panel_->visible = true;
+bool VSTEditorDialog::OpenPanel(HWND parent) {
+  if (window_ && !IsWindow(window_->handle())) ClosePanel();  // it went with its parent
+  if (!window_) window_ = PanelWindow::Create(parent, lock_, &panel_.emplace(), this);
+  RECT rect;
+  if (!window_ || !GetWindowRect(window_->handle(), &rect)) {
+    ClosePanel();
+    return false;
+  }
+  if (!CallOutside([this] { FillParameterList(); })) return false;
+  if (!size_) size_ = SIZE{Width(rect), Height(rect)};
+  window_->Show();
+  return true;
 }
 
-void VSTEditorDialog::Close() {
-  base::AutoLock hold(lock_);
-  CloseOwnEditor();
-  effect_ = nullptr;
+void VSTEditorDialog::ClosePanel() {
+  if (window_) std::exchange(window_, nullptr)->Destroy();
   panel_.reset();
 }
 
+void VSTEditorDialog::Close() {
+  base::AutoLock hold(*lock_);
+  CloseOwnEditor();
+  effect_ = nullptr;
+  ClosePanel();
+}
+
 bool VSTEditorDialog::GetSize(SIZE* size) const {
-  base::AutoLock hold(lock_);
+  base::AutoLock hold(*lock_);
   if (!size || !size_) return false;
   *size = *size_;
   return true;
 }
 
 void VSTEditorDialog::Idle() {
-  base::AutoLock hold(lock_);
+  base::AutoLock hold(*lock_);
   if (effect_) CallOutside([this] { effect_->Request(kVstIdle); });
 }
 
 std::optional<ParameterPanel> VSTEditorDialog::panel() const {
-  base::AutoLock hold(lock_);
+  base::AutoLock hold(*lock_);
   return panel_;
 }
 
 void VSTEditorDialog::OnParameterSelected(int index) {
-  base::AutoLock hold(lock_);
+  base::AutoLock hold(*lock_);
   if (!panel_) return;
   panel_->selected = index;
   CallOutside([=, this] { SyncParameter(index, kShow); });
 }
 
 void VSTEditorDialog::OnSliderReleased(int position) {
-  base::AutoLock hold(lock_);
+  base::AutoLock hold(*lock_);
   if (!panel_) return;
   panel_->slider = std::clamp(position, 0, ParameterPanel::kSliderEnd);
   CallOutside([this] { SyncParameter(panel_->selected, kApply); });
 }
 
 void VSTEditorDialog::FillParameterList() {
-  panel_->parameters.clear();
+  *panel_ = {};
   for (int i = 0; i < effect_->record()->numParams; ++i) {
     panel_->parameters.push_back(base::SysNativeMBToWide(effect_->GetText(kVstParameterName, i)));
   }
-  panel_->selected = 0;
   SyncParameter(0, kShow);
 }
 

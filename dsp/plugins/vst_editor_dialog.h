@@ -8,34 +8,20 @@
 
 #include <memory>
 #include <optional>
-#include <string>
-#include <vector>
 
+#include "dsp/plugins/panel/panel_window.h"
 #include "dsp/plugins/vst_effect.h"
 #include "platform/base/lock.h"
 #include "platform/win32/types.h"
 
 namespace dsp {
 
-// What the panel shows. Whoever draws it shows these values, at the parent's
-// top-left corner, and tells the dialog what the user does.
-struct ParameterPanel {
-  static constexpr int kSliderEnd = 10000;
-
-  HWND parent = nullptr;
-  SIZE size{416, 102};  // 277 x 63 dialog units of 1.5 x 1.625 pixels
-  bool visible = false;
-  std::vector<std::wstring> parameters;
-  int selected = 0;
-  int slider = 0;  // from 0 to kSliderEnd
-  std::wstring text;
-};
-
-class VSTEditorDialog {
+class VSTEditorDialog final : public PanelWindow::Listener {
  public:
   ~VSTEditorDialog() { Close(); }
 
-  // False without an effect, or when it throws.
+  // False without an effect, or when it throws; when the parent is no window; and for an
+  // effect with an editor, when the parent can't hold a native window.
   bool Open(HWND parent, std::shared_ptr<VSTEffect> effect);
   void Close();
   // Of what was opened first. False before that.
@@ -44,23 +30,25 @@ class VSTEditorDialog {
 
   // None before the first effect without an editor, and after Close.
   std::optional<ParameterPanel> panel() const;
-  void OnParameterSelected(int index);
-  void OnSliderReleased(int position);
+  void OnParameterSelected(int index) override;
+  void OnSliderReleased(int position) override;
 
  private:
   enum Direction { kShow, kApply };
 
   void OpenOwnEditor(HWND parent);
   void CloseOwnEditor();
-  void OpenPanel(HWND parent);
+  bool OpenPanel(HWND parent);
+  void ClosePanel();
   void FillParameterList();
   // Brings the slider to the parameter's value or the other way round, and shows
   // the value as text. False when there is no such parameter.
   bool SyncParameter(int index, Direction direction);
 
-  mutable base::Lock lock_;
+  const std::shared_ptr<base::Lock> lock_ = std::make_shared<base::Lock>();
   std::shared_ptr<VSTEffect> effect_;  // while open
   std::optional<ParameterPanel> panel_;
+  std::shared_ptr<PanelWindow> window_;  // that shows the panel
   std::optional<SIZE> size_;
 };
 

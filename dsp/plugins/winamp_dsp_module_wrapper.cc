@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "dsp/plugins/outside_call.h"
+#include "platform/shared/include/window.h"
 
 namespace dsp {
 
@@ -25,6 +26,8 @@ bool WinampDSPModuleWrapper::Initialise() {
 
 bool WinampDSPModuleWrapper::Configure(HWND parent) {
   if (!initialised_ || !module_->Config) return false;
+  // Modules crash without a display, and end the process on a parent that it doesn't know.
+  if (!CanHoldNativeWindow(parent)) return false;
   module_->parentWindow = parent;
   return CallOutside([this] { module_->Config(module_); });
 }

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <thread>
 
+#include "platform/shared/testing/x_server.h"
 #include "tests/dsp/effect_host.h"
 #include "tests/dsp/effects/gain_effect.h"
 
@@ -184,9 +185,10 @@ TEST_F(VSTEffect, StaysOpenForItsEditor) {
   Create();
   SIZE size{};
   EXPECT_FALSE(plugin_->GetSize(&size));
-  int window;
-  EXPECT_TRUE(plugin_->Config(&window));
-  EXPECT_EQ(effect_->parent, &window);
+  test::XServer server;
+  test::TestWindow window;
+  EXPECT_TRUE(plugin_->Config(window.handle()));
+  EXPECT_EQ(effect_->parent, window.handle());
   EXPECT_TRUE(plugin_->GetSize(&size));
   EXPECT_EQ(size.cx, 300);
   EXPECT_EQ(size.cy, 100);  // at least
@@ -195,11 +197,11 @@ TEST_F(VSTEffect, StaysOpenForItsEditor) {
   plugin_->Idle();
   EXPECT_TRUE(plugin_->DestroyConfigWindow());
   plugin_->Idle();
-  EXPECT_TRUE(plugin_->Config(&window));
+  EXPECT_TRUE(plugin_->Config(window.handle()));
   plugin_->UnLoad();
   EXPECT_EQ(effect_->requests,
             (Requests{kVstIdle, kVstCloseEditor, kVstOpenEditor, kVstCloseEditor, kVstClose}));
-  EXPECT_FALSE(plugin_->Config(&window));
+  EXPECT_FALSE(plugin_->Config(window.handle()));
 }
 
 TEST_F(VSTEffect, MayThrowAnything) {

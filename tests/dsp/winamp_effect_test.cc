@@ -1,6 +1,7 @@
 // An outside Winamp DSP effect, as a host loads it and the player hears it.
 #include <thread>
 
+#include "platform/shared/testing/x_server.h"
 #include "tests/dsp/effect_host.h"
 #include "tests/dsp/effects/doubling_effect.h"
 
@@ -32,18 +33,19 @@ TEST_F(WinampEffect, LeavesTheNextPieceUntouched) {
 }
 
 TEST_F(WinampEffect, RunsWhileItIsEnabled) {
-  int window;
-  EXPECT_FALSE(plugin_->Config(&window));
+  test::XServer server;
+  test::TestWindow window;
+  EXPECT_FALSE(plugin_->Config(window.handle()));
   EXPECT_EQ(Play(manager_.InitDspManager(), Ramp(100)), Ramp(100));
   EXPECT_TRUE(plugin_->Enable(true));
   EXPECT_FALSE(plugin_->Enable(true));
   EXPECT_TRUE(plugin_->IsActive());
   EXPECT_EQ(effect_->running, 1);
-  EXPECT_TRUE(plugin_->Config(&window));
-  EXPECT_EQ(effect_->parent, &window);
+  EXPECT_TRUE(plugin_->Config(window.handle()));
+  EXPECT_EQ(effect_->parent, window.handle());
   EXPECT_TRUE(plugin_->Enable(false));
   EXPECT_EQ(effect_->running, 0);
-  EXPECT_FALSE(plugin_->Config(&window));
+  EXPECT_FALSE(plugin_->Config(window.handle()));
   EXPECT_TRUE(plugin_->Enable(true));
   plugin_->UnLoad();
   EXPECT_EQ(effect_->running, 0);
