@@ -61,7 +61,10 @@ void SplitterOutputPin::Send(int64_t from, int64_t to) {
   discontinuity_ = true;
   while (auto packet = splitter_->NextPacket(track_)) {
     if (packet->start >= to) break;
-    if (SendPacket(*packet, from) != S_OK) return;
+    const HRESULT result = SendPacket(*packet, from);
+    if (result == S_OK) continue;
+    if (!splitter_->IsCancelled()) splitter_->NotifyEvent(EC_STREAM_ERROR_STOPPED, result, 0);
+    return;
   }
   if (!splitter_->IsCancelled()) DeliverEndOfStream();
 }

@@ -35,5 +35,6 @@ inline constexpr HRESULT VFW_E_NO_TRANSPORT = ResultCode(0x80040266);
 inline constexpr LONG EC_COMPLETE = 1;              // result, 0: every renderer has finished
 inline constexpr LONG EC_USERABORT = 2;             // 0, 0
 inline constexpr LONG EC_ERRORABORT = 3;            // result, 0
+inline constexpr LONG EC_STREAM_ERROR_STOPPED = 6;  // result, 0: a stream broke off, or has a hole
 inline constexpr LONG EC_QUALITY_CHANGE = 11;       // 0, 0
 inline constexpr LONG EC_SNDDEV_OUT_ERROR = 0x201;  // what the device did, result

@@ -76,6 +76,27 @@ int ASPManager::AddFilter() {
   return filter;
 }
 
+int ASPManager::AddBorrowingFilter() {
+  base::AutoLock hold(chain_lock_);
+  const int filter = -++borrower_count_;
+  borrowers_[filter] = {};
+  return filter;
+}
+
+void ASPManager::RemoveFilter(int filter) {
+  if (filter >= 0) return;
+  base::AutoLock hold(chain_lock_);
+  borrowers_.erase(filter);
+}
+
+bool ASPManager::HasSoundEffects(int filter) const {
+  return borrowers_.empty() ? IsNewest(filter) : filter == borrowers_.begin()->first;
+}
+
+bool ASPManager::Passes(int filter, const ASP& effect) const {
+  return effect.GetKind() == ASP::kRecording ? IsNewest(filter) : HasSoundEffects(filter);
+}
+
 ASPManager::Format ASPManager::ReadFormat(const WAVEFORMATEX* format) {
   if (!format) return {};
   return {.is_float = SampleTag(*format) == WAVE_FORMAT_IEEE_FLOAT,
@@ -87,6 +108,7 @@ ASPManager::Format ASPManager::ReadFormat(const WAVEFORMATEX* format) {
 void ASPManager::NewSegment(int filter, int64_t start, const WAVEFORMATEX* format,
                             scoped_refptr<IReferenceClock> clock) {
   base::AutoLock hold(chain_lock_);
+  if (borrowers_.contains(filter)) borrowers_[filter] = ReadFormat(format);
   if (!IsNewest(filter)) return;
   format_ = ReadFormat(format);
   segment_start_ = start;
@@ -98,23 +120,32 @@ void ASPManager::NewSegment(int filter, int64_t start, const WAVEFORMATEX* forma
 
 void ASPManager::ProcessSample(int filter, IMediaSample* sample) {
   base::AutoLock hold(chain_lock_);
-  if (!IsNewest(filter)) return;
-  if (filter != last_filter_) FlushLocked();
-  last_filter_ = filter;
+  const bool is_song = IsNewest(filter);
+  const bool has_effects = HasSoundEffects(filter);
+  if (!is_song && !has_effects) return;
+  const bool song_changes = is_song && std::exchange(last_filter_, filter) != filter;
+  const bool effects_move =
+      has_effects && std::exchange(last_with_sound_effects_, filter) != filter;
+  if (song_changes) {
+    FlushLocked(filter);
+  } else if (effects_move) {
+    FlushSoundEffects();
+  }
+  const Format& format = filter < 0 ? borrowers_[filter] : format_;
 
   BYTE* data = nullptr;
-  if (FAILED(sample->GetPointer(&data)) || format_.FrameSize() == 0) return;
+  if (FAILED(sample->GetPointer(&data)) || format.FrameSize() == 0) return;
   const int size = sample->GetSize();
   int bytes = sample->GetActualDataLength();
   int64_t start = 0, end = 0;
   if (FAILED(sample->GetTime(&start, &end))) start = 0;
 
-  const bool is_float = format_.is_float && format_.bits_per_sample == 32;
+  const bool is_float = format.is_float && format.bits_per_sample == 32;
   if (is_float) ConvertPcmSamples(data, bytes / 4, 32, true, data, 32, false);
-  bytes = FeedRecordSink(data, bytes, size, start);
-  bytes = ApplyEffects(data, bytes, size);
+  if (is_song) bytes = FeedRecordSink(data, bytes, size, start);
+  bytes = ApplyEffects(filter, format, data, bytes, size);
   sample->SetActualDataLength(bytes);
-  if (const auto buffer = spectrum_.buffer(); buffer && bytes > 0) {
+  if (const auto buffer = spectrum_.buffer(); buffer && is_song && bytes > 0) {
     buffer->Write(data, bytes / format_.FrameSize(), format_.channels, format_.bits_per_sample,
                   format_.sample_rate, start);
   }
@@ -131,31 +162,39 @@ int ASPManager::FeedRecordSink(void* data, int bytes, int size, int64_t sample_s
   return std::clamp(frames * format_.FrameSize(), 0, size);
 }
 
-int ASPManager::ApplyEffects(void* data, int bytes, int size) {
-  if (const scoped_refptr<IExternalDSPSet> dsp = external_dsp_.Get()) {
+int ASPManager::ApplyEffects(int filter, const Format& format, void* data, int bytes, int size) {
+  if (const auto dsp = external_dsp_.Get(); dsp && HasSoundEffects(filter)) {
     int answered = bytes;
-    dsp->Process(data, bytes, data, &answered, format_.sample_rate, format_.channels,
-                 format_.bits_per_sample, 0);
+    dsp->Process(data, bytes, data, &answered, format.sample_rate, format.channels,
+                 format.bits_per_sample, 0);
     bytes = std::clamp(answered, 0, size);
   }
   const auto effects = effects_.Get();
   for (const scoped_refptr<ASP>& effect : *effects) {
-    effect->Process(data, &bytes, format_.sample_rate, format_.channels, format_.bits_per_sample);
+    if (!Passes(filter, *effect)) continue;
+    effect->Process(data, &bytes, format.sample_rate, format.channels, format.bits_per_sample);
   }
   return bytes;
 }
 
 void ASPManager::Flush(int filter) {
   base::AutoLock hold(chain_lock_);
-  if (IsNewest(filter)) FlushLocked();
+  FlushLocked(filter);
 }
 
-void ASPManager::FlushLocked() {
-  if (const auto sink = record_sink_.Get().lock()) sink->Flush();
+void ASPManager::FlushLocked(int filter) {
+  if (IsNewest(filter)) {
+    if (const auto sink = record_sink_.Get().lock()) sink->Flush();
+    spectrum_.Reset();
+  }
+  if (HasSoundEffects(filter)) FlushSoundEffects();
+}
+
+// Recordings are reset with the others, which means nothing to them.
+void ASPManager::FlushSoundEffects() {
   if (const auto dsp = external_dsp_.Get()) dsp->Flush();
   const auto effects = effects_.Get();
   for (const scoped_refptr<ASP>& effect : *effects) effect->Reset();
-  spectrum_.Reset();
 }
 
 void ASPManager::Run(int filter, int64_t start_time) {

@@ -73,6 +73,11 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
   // Answers the number by which the filter names itself below. Only the newest
   // filter is heard there, also when it has gone and an older graph plays on.
   int AddFilter();
+  // The same for the filter of a graph that writes a file. Until RemoveFilter it has the
+  // host's effects, equaliser and amplifier, and the song goes without them; record sink,
+  // recordings and spectrum stay with the song. Of several the oldest has them.
+  int AddBorrowingFilter();
+  void RemoveFilter(int filter);
   // On the streaming thread: what follows begins at `start` of the song, and
   // has the format given.
   void NewSegment(int filter, int64_t start, const WAVEFORMATEX* format,
@@ -99,11 +104,15 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
   ~ASPManager() = default;
 
   static Format ReadFormat(const WAVEFORMATEX* format);
-  bool IsNewest(int filter) const { return filter == filter_count_ - 1; }
-  void FlushLocked();
+  bool IsNewest(int filter) const { return filter >= 0 && filter == filter_count_ - 1; }
+  bool HasSoundEffects(int filter) const;
+  // Whether the filter's blocks pass this entry of the effect list.
+  bool Passes(int filter, const ASP& effect) const;
+  void FlushLocked(int filter);
+  void FlushSoundEffects();
   // Both answer how many bytes the block has then, at most `size`.
   int FeedRecordSink(void* data, int bytes, int size, int64_t sample_start);
-  int ApplyEffects(void* data, int bytes, int size);
+  int ApplyEffects(int filter, const Format& format, void* data, int bytes, int size);
 
   EffectList effects_;
   const scoped_refptr<VolumeAmplifier> amplifier_;
@@ -119,11 +128,15 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
   std::map<int, scoped_refptr<RecordASP>> recordings_;  // by their ids
 
   // Held while a block is processed. Nobody else wants it then, but for a new
-  // graph that takes over, and a flush. Who is the newest filter is asked under
-  // it: once that one has told its format, no block of another comes.
+  // graph that takes over, a borrower, and a flush. Who is the newest filter is asked
+  // under it: once that one has told its format, no block of another comes.
   base::Lock chain_lock_;
   Format format_;
   int last_filter_ = 0;
+  // Their numbers count down from -1, so the oldest comes first.
+  std::map<int, Format, std::greater<>> borrowers_;
+  int borrower_count_ = 0;
+  int last_with_sound_effects_ = 0;
   int64_t segment_start_ = 0;
   bool tell_segment_ = false;  // the record sink doesn't know of it yet
 

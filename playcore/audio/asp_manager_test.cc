@@ -114,6 +114,30 @@ class ASPManagerTest : public testing::Test {
 
 using Samples = std::vector<int16_t>;
 
+TEST_F(ASPManagerTest, LendsItsEffectsAndKeepsTheTapWithTheSong) {
+  auto tap = std::make_shared<Tap>(&log_);
+  manager_->SetRecordSink(tap);
+  manager_->SetExternalDSP(zenmo::Make<Doubler>(&log_).get());
+  const Samples in{1, 2, 3, 4};
+  EXPECT_EQ(Process(in), (Samples{2, 4}));
+
+  log_.clear();
+  const WAVEFORMATEX format{WAVE_FORMAT_PCM, 1, 48000, 96000, 2, 16, 0};
+  const int job = manager_->AddBorrowingFilter(), later_job = manager_->AddBorrowingFilter();
+  for (int filter : {job, later_job}) manager_->NewSegment(filter, 0, &format, nullptr);
+  EXPECT_EQ(Process(in, job), (Samples{2, 4, 6, 8}));
+  EXPECT_EQ(Process(in, later_job), in);
+  EXPECT_EQ(Process(in), (Samples{1, 2}));
+  manager_->Flush(filter_);
+  BeginSegment(WAVE_FORMAT_PCM, 16, 70);
+  for (int filter : {job, later_job}) manager_->RemoveFilter(filter);
+  EXPECT_EQ(Process(in), (Samples{2, 4}));
+  EXPECT_EQ(log_,
+            "dsp flushed\ndsp got 8 bytes of 16 bits\ntap got 2 frames at 0\ntap flushed\n"
+            "dsp flushed\ntap: new stream at 70\ntap got 2 frames at 0\n"
+            "dsp got 4 bytes of 16 bits\n");
+}
+
 TEST_F(ASPManagerTest, AmplifiesAbove100Only) {
   const Samples in{5000, 10000, -5000, -10000};
   for (int volume : {0, 80, 100}) {

@@ -38,10 +38,11 @@ int NarrowFloats(BYTE* data, int bytes) {
 
 }  // namespace
 
-AudioSignalProcessingFilter::AudioSignalProcessingFilter(scoped_refptr<ASPManager> manager)
+AudioSignalProcessingFilter::AudioSignalProcessingFilter(scoped_refptr<ASPManager> manager,
+                                                         Role role)
     : TransformFilter("AudioSignalProcessingFilter", nullptr, kClsid),
       manager_(std::move(manager)),
-      index_(manager_->AddFilter()) {}
+      index_(role == Role::kBorrows ? manager_->AddBorrowingFilter() : manager_->AddFilter()) {}
 
 // ---- Types
 

@@ -18,7 +18,11 @@ class AudioSignalProcessingFilter : public base_classes_port::TransformFilter {
  public:
   static constexpr CLSID kClsid = GUID::Parse("F2D239AE-521E-4FD9-B4C3-CDBDF627EE95");
 
-  explicit AudioSignalProcessingFilter(scoped_refptr<ASPManager> manager);
+  // A filter on the way into a file only borrows: see ASPManager::AddBorrowingFilter.
+  enum class Role { kPlays, kBorrows };
+
+  explicit AudioSignalProcessingFilter(scoped_refptr<ASPManager> manager, Role role = Role::kPlays);
+  ~AudioSignalProcessingFilter() override { manager_->RemoveFilter(index_); }
 
   HRESULT CheckInputType(const MediaType* type) override;
   HRESULT CheckTransform(const MediaType* in, const MediaType* out) override;

@@ -54,14 +54,12 @@ void AsyncPlaybackControl::Open(const OpenRequest& request) {
     source_ = source;
   }
   ++pending_opens_;
-  Post(FROM_HERE, [this, source, start = request.start, end = request.end,
-                   cookie = request.cookie] { OpenTask(source.get(), start, end, cookie); });
+  Post(FROM_HERE, [this, source, request] { OpenTask(source.get(), request); });
 }
 
-void AsyncPlaybackControl::OpenTask(MediaSource* source, int64_t start, int64_t end,
-                                    intptr_t cookie) {
+void AsyncPlaybackControl::OpenTask(MediaSource* source, const OpenRequest& request) {
   if (--pending_opens_ > 0) return;  // a later open waits
-  cookie_ = cookie;
+  cookie_ = request.cookie;
   ++renderer_;
   retries_ = {};
   {
@@ -72,19 +70,20 @@ void AsyncPlaybackControl::OpenTask(MediaSource* source, int64_t start, int64_t 
   Emit(PlaybackState::kOpening);
   HRESULT result = E_FAIL;
   try {
-    result = OpenGraph(source, start, end);
+    result = OpenGraph(source, request);
   } catch (const StructuredException& fault) {
     ReportException(fault);
   }
   if (FAILED(result)) OnOpenFailed(result);
 }
 
-HRESULT AsyncPlaybackControl::OpenGraph(MediaSource* source, int64_t start, int64_t end) {
+HRESULT AsyncPlaybackControl::OpenGraph(MediaSource* source, const OpenRequest& request) {
   // The host may open a stream again that a stop has aborted.
   if (source) source->stream()->ClearAbort();
-  HRESULT result = control_.Open(source);
+  HRESULT result = control_.Open(source, request.mixer.get(), request.insert_pitch);
   if (FAILED(result)) return result;
-  if (end <= 0) end = -1;
+  const int64_t start = request.start;
+  const int64_t end = request.end > 0 ? request.end : -1;
   if (start != 0 || end > 0) {
     result = control_.SetEnd(end);
     if (SUCCEEDED(result)) result = control_.Seek(start);
@@ -228,7 +227,10 @@ void AsyncPlaybackControl::SetBalance(int balance) {
   Post(FROM_HERE, [this] { control_.SetBalance(balance_); });
 }
 
-void AsyncPlaybackControl::SetPitch(int pitch) { pitch_ = std::clamp(pitch, -100, 100); }
+void AsyncPlaybackControl::SetPitch(int pitch) {
+  pitch_ = std::clamp(pitch, -100, 100);
+  Post(FROM_HERE, [this] { control_.SetPitch(pitch_); });
+}
 
 // Somebody else has turned the player's volume: it is the user's wish, too.
 void AsyncPlaybackControl::SystemVolumeTask() {

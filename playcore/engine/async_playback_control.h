@@ -99,8 +99,8 @@ class AsyncPlaybackControl final : public IBufferingEventListener {
 
   // All that follows runs on the engine's thread.
 
-  void OpenTask(MediaSource* source, int64_t start, int64_t end, intptr_t cookie);
-  HRESULT OpenGraph(MediaSource* source, int64_t start, int64_t end);
+  void OpenTask(MediaSource* source, const OpenRequest& request);
+  HRESULT OpenGraph(MediaSource* source, const OpenRequest& request);
   void OnOpenFailed(HRESULT result);
   void PlayTask();
   void OnPlaying();

@@ -35,13 +35,16 @@ void CorePlayer::StopAndOpen(ISourceStream* stream, void* cookie, IOpenOptions* 
   Open(stream, cookie, options);
 }
 
-void CorePlayer::Open(ISourceStream* stream, void* cookie, IOpenOptions* options) {
+void CorePlayer::Open(ISourceStream* stream, void* cookie, IOpenOptions* options,
+                      IMixStream* mixer) {
   OpenRequest request;
   request.stream = stream;
+  request.mixer = mixer;
   request.cookie = reinterpret_cast<intptr_t>(cookie);
   if (options) {
     request.start = options->GetStartPosition();
     request.end = options->GetEndPosition();
+    request.insert_pitch = options->GetPitchFilterFlag() != 0;
   }
   engine_.SetTrackMode(options ? options->GetTrackMode() : 0);
   engine_.Open(request);
@@ -57,8 +60,9 @@ void CorePlayer::OpenP2PStream(ILegacyP2PStream*, void* cookie, IOpenOptions* op
 }
 
 void CorePlayer::OpenStreamWithMixer(ISourceStream* stream, void* cookie, IOpenOptions* options,
-                                     IUnknown* mixer) {
-  StopAndOpen(mixer ? nullptr : stream, cookie, options);
+                                     IMixStream* mixer) {
+  Stop();
+  Open(stream, cookie, options, mixer);
 }
 
 bool CorePlayer::OpenDisc(const wchar_t* path, void* cookie, IOpenOptions* options) {

@@ -29,7 +29,7 @@ class CorePlayer : public zenmo::Implements<ICorePlayer2, IMediaErrorEvent>,
   void OpenStream(ISourceStream* stream, void* cookie, IOpenOptions* options) override;
   bool OpenDisc(const wchar_t* path, void* cookie, IOpenOptions* options) override;
   void OpenStreamWithMixer(ISourceStream* stream, void* cookie, IOpenOptions* options,
-                           IUnknown* mixer) override;
+                           IMixStream* mixer) override;
   void Play() override { engine_.Play(); }
   void Pause() override { engine_.Pause(); }
   void Stop() override { engine_.Stop(); }
@@ -60,7 +60,8 @@ class CorePlayer : public zenmo::Implements<ICorePlayer2, IMediaErrorEvent>,
 
  private:
   void StopAndOpen(ISourceStream* stream, void* cookie, IOpenOptions* options);
-  void Open(ISourceStream* stream, void* cookie, IOpenOptions* options);
+  void Open(ISourceStream* stream, void* cookie, IOpenOptions* options,
+            IMixStream* mixer = nullptr);
 
   // PlaybackEvents
   void OnPlaybackState(intptr_t cookie, PlaybackState state) override;

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <string>
 
+#include "playcore/include/mix_stream.h"
 #include "playcore/include/source_stream.h"
 
 namespace playcore {
@@ -12,6 +13,9 @@ struct OpenRequest {
   // The first of the two that is set is played.
   std::wstring path;
   scoped_refptr<ISourceStream> stream;
+
+  scoped_refptr<IMixStream> mixer;  // its voice is mixed in; may be null
+  bool insert_pitch = false;
 
   int64_t start = 0;    // 100 ns
   int64_t end = 0;      // 0 or less for the end of the medium

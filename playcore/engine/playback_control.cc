@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "playcore/audio/asp_manager.h"
+#include "playcore/audio/mixing/pitch_transform_filter.h"
 #include "playcore/common/volume_conversion.h"
 #include "playcore/engine/audio_output_device_list.h"
 #include "playcore/engine/channel_select.h"
@@ -30,17 +31,20 @@ bool PlaysOnNativeDevice() {
 
 }  // namespace
 
-HRESULT PlaybackControl::Open(IBaseFilter* source) {
+HRESULT PlaybackControl::Open(IBaseFilter* source, IMixStream* mixer, bool insert_pitch) {
   Stop();
   play_info_ = {};
   saved_position_ = 0;
   auto builder = std::make_unique<PlaybackGraphBuilder>();
-  HRESULT result = builder->Build(source, GetASPManager());
+  HRESULT result =
+      mixer ? builder->BuildWithMixRenderer(source, GetASPManager(), mixer, nullptr, insert_pitch)
+            : builder->Build(source, GetASPManager(), insert_pitch);
   if (FAILED(result)) return result;
   seeking_ = zenmo::Query<IMediaSeeking>(builder->graph());
   if (!seeking_) return E_NOINTERFACE;
   builder->GetPlayInfo(&play_info_);
   builder_ = std::move(builder);
+  SetPitch(pitch_);
   // A picture would have to fade together with the sound.
   PrepareRenderer(/*fades=*/!builder_->HasVideo());
   EnableAudioFading(fading_enabled_);
@@ -151,6 +155,11 @@ void PlaybackControl::SetVolume(int volume) {
 void PlaybackControl::SetBalance(int balance) {
   balance_ = balance;
   if (auto audio = renderer()) audio->put_Balance(balance * 200 - 10000);
+}
+
+void PlaybackControl::SetPitch(int pitch) {
+  pitch_ = pitch;
+  if (auto config = builder_ ? builder_->GetPitchConfig() : nullptr) config->SetPitch(pitch);
 }
 
 std::optional<int> PlaybackControl::GetForeignVolume() const {

@@ -17,8 +17,8 @@ namespace playcore {
 class PlaybackControl {
  public:
   // Replaces the graph by one for this source, stopped at its beginning. A
-  // failure leaves none.
-  HRESULT Open(IBaseFilter* source);
+  // failure leaves none. The mixer may be null.
+  HRESULT Open(IBaseFilter* source, IMixStream* mixer, bool insert_pitch);
 
   // With fades S_OK whatever becomes of it: the graph's events tell.
   HRESULT Run();
@@ -43,6 +43,7 @@ class PlaybackControl {
   HRESULT SelectAudioTrack(int track);
   void SetVolume(int volume);    // 0 to 100
   void SetBalance(int balance);  // 0 to 100, 50 is the centre
+  void SetPitch(int pitch);      // -100 to 100; heard in a graph with a pitch filter
   // The renderer's volume, 0 to 100, when somebody else has set it.
   std::optional<int> GetForeignVolume() const;
 
@@ -82,6 +83,7 @@ class PlaybackControl {
 
   int volume_ = 100;
   int balance_ = 50;
+  int pitch_ = 0;
   int fade_in_duration_ = 600;
   int fade_out_duration_ = 600;
   bool fading_enabled_ = false;

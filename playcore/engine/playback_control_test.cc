@@ -17,7 +17,7 @@ TEST(PlaybackControl, FindsOutWhoHasSetTheVolume) {
   PlaybackControl control;
   EXPECT_EQ(control.GetForeignVolume(), std::nullopt);
   control.SetVolume(70);
-  ASSERT_EQ(control.Open(source.get()), S_OK);
+  ASSERT_EQ(control.Open(source.get(), nullptr, false), S_OK);
   EXPECT_EQ(control.GetForeignVolume(), std::nullopt);
   scoped_refptr<IBaseFilter> renderer;
   control.graph()->FindFilterByName(kAudioRenderer, renderer.Receive());

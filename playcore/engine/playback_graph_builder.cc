@@ -5,6 +5,8 @@
 #include "platform/graph/pin_lookup.h"
 #include "platform/win32/com.h"
 #include "playcore/audio/audio_signal_processing_filter.h"
+#include "playcore/audio/mixing/audio_mix_filter.h"
+#include "playcore/audio/mixing/pitch_transform_filter.h"
 #include "playcore/common/media_error_reporter.h"
 #include "playcore/engine/channel_select.h"
 #include "playcore/engine/pins.h"
@@ -54,9 +56,22 @@ PlaybackGraphBuilder::PlaybackGraphBuilder(FilterCandidateLists candidates)
 
 PlaybackGraphBuilder::~PlaybackGraphBuilder() = default;
 
-HRESULT PlaybackGraphBuilder::Build(IBaseFilter* source, scoped_refptr<ASPManager> manager) {
+HRESULT PlaybackGraphBuilder::Build(IBaseFilter* source, scoped_refptr<ASPManager> manager,
+                                    bool pitch) {
   manager_ = std::move(manager);
+  pitch_ = pitch;
   HRESULT result = BuildPlayback(source);
+  if (FAILED(result)) graph_ = nullptr;
+  return result;
+}
+
+HRESULT PlaybackGraphBuilder::BuildWithMixRenderer(IBaseFilter* source,
+                                                   scoped_refptr<ASPManager> manager,
+                                                   IMixStream* mixer, IBaseFilter* renderer,
+                                                   bool pitch) {
+  manager_ = std::move(manager);
+  pitch_ = pitch;
+  HRESULT result = BuildMixing(source, mixer, renderer);
   if (FAILED(result)) graph_ = nullptr;
   return result;
 }
@@ -76,6 +91,29 @@ HRESULT PlaybackGraphBuilder::BuildPlayback(IBaseFilter* source) {
   result = RenderTracks(tracks);
   if (FAILED(result) || tracks.size() > 1 || !HasVideo()) return result;
   return InsertChannelSelector();
+}
+
+HRESULT PlaybackGraphBuilder::BuildMixing(IBaseFilter* source, IMixStream* mixer,
+                                          IBaseFilter* renderer) {
+  if (!mixer) return E_POINTER;
+  HRESULT result = CreateGraph(source);
+  if (FAILED(result)) return result;
+  const Pins streams = FindSplitter(source);
+  if (streams.empty()) return VFW_E_UNKNOWN_FILE_TYPE;
+  scoped_refptr<IPin> pin = streams.size() == 1 ? Decoded(streams.front().get()) : nullptr;
+  if (!pin) return E_FAIL;
+
+  if (pitch_) result = Extend(&pin, zenmo::Make<PitchTransformFilter>().get(), kPitchFilter);
+  if (SUCCEEDED(result))
+    result = Extend(&pin, zenmo::Make<AudioMixFilter>(mixer).get(), kMixFilter);
+  if (SUCCEEDED(result) && manager_) {
+    using Role = AudioSignalProcessingFilter::Role;
+    const Role role = renderer ? Role::kBorrows : Role::kPlays;
+    result =
+        Extend(&pin, zenmo::Make<AudioSignalProcessingFilter>(manager_, role).get(), kASPFilter);
+  }
+  if (FAILED(result)) return result;
+  return renderer ? AddBehind(pin.get(), renderer, kMixRenderer) : ConnectAudioRenderer(pin.get());
 }
 
 HRESULT PlaybackGraphBuilder::BuildDecoding(IBaseFilter* source, IBaseFilter* sink) {
@@ -142,10 +180,7 @@ HRESULT PlaybackGraphBuilder::SelectStream(const Pins& tracks, scoped_refptr<IPi
   auto switcher = zenmo::Make<SimpleStreamSwitcher>();
   HRESULT result = graph_->AddFilter(switcher.get(), kStreamSelector);
   for (int i = 0; SUCCEEDED(result) && i < 2; ++i) {
-    scoped_refptr<IPin> decoded = tracks[i];
-    if (!Offers(decoded.get(), {MEDIASUBTYPE_PCM, MEDIASUBTYPE_IEEE_FLOAT})) {
-      decoded = AddDecoder(decoded.get());
-    }
+    scoped_refptr<IPin> decoded = Decoded(tracks[i].get());
     result = decoded ? graph_->ConnectDirect(decoded.get(), switcher->GetPin(i), nullptr) : E_FAIL;
   }
   *selected = FindFirstPin(switcher.get(), PinDirection::kOutput);
@@ -154,10 +189,21 @@ HRESULT PlaybackGraphBuilder::SelectStream(const Pins& tracks, scoped_refptr<IPi
 
 HRESULT PlaybackGraphBuilder::RenderTrack(IPin* track) {
   // The processing refuses compressed sound: that is how we learn of it.
-  HRESULT result = BuildAudioChain(track);
+  HRESULT result = ShiftAndRender(track);
   if (SUCCEEDED(result)) return result;
-  if (scoped_refptr<IPin> decoded = AddDecoder(track)) return BuildAudioChain(decoded.get());
+  if (scoped_refptr<IPin> decoded = AddDecoder(track)) return ShiftAndRender(decoded.get());
   return result == VFW_E_UNSUPPORTED_AUDIO ? VFW_E_UNKNOWN_FILE_TYPE : result;
+}
+
+// The pitch filter takes no one-bit audio: with it such a medium plays as PCM.
+HRESULT PlaybackGraphBuilder::ShiftAndRender(IPin* pin) {
+  if (!pitch_) return BuildAudioChain(pin);
+  auto shifter = zenmo::Make<PitchTransformFilter>();
+  scoped_refptr<IPin> shifted = pin;
+  if (FAILED(Extend(&shifted, shifter.get(), kPitchFilter))) return BuildAudioChain(pin);
+  HRESULT result = BuildAudioChain(shifted.get());
+  if (FAILED(result)) graph_->RemoveFilter(shifter.get());
+  return result;
 }
 
 HRESULT PlaybackGraphBuilder::BuildAudioChain(IPin* pin) {
@@ -223,6 +269,11 @@ scoped_refptr<IPin> PlaybackGraphBuilder::AddDecoder(IPin* pin) {
   return nullptr;
 }
 
+scoped_refptr<IPin> PlaybackGraphBuilder::Decoded(IPin* pin) {
+  if (Offers(pin, {MEDIASUBTYPE_PCM, MEDIASUBTYPE_IEEE_FLOAT})) return pin;
+  return AddDecoder(pin);
+}
+
 HRESULT PlaybackGraphBuilder::AddBehind(IPin* pin, IBaseFilter* filter, const wchar_t* name) {
   scoped_refptr<IPin> input = FindFirstPin(filter, PinDirection::kInput);
   if (!pin || !input) return E_FAIL;
@@ -230,6 +281,13 @@ HRESULT PlaybackGraphBuilder::AddBehind(IPin* pin, IBaseFilter* filter, const wc
   if (FAILED(result)) return result;
   result = graph_->ConnectDirect(pin, input.get(), nullptr);
   if (FAILED(result)) graph_->RemoveFilter(filter);
+  return result;
+}
+
+HRESULT PlaybackGraphBuilder::Extend(scoped_refptr<IPin>* pin, IBaseFilter* filter,
+                                     const wchar_t* name) {
+  HRESULT result = AddBehind(pin->get(), filter, name);
+  if (SUCCEEDED(result)) *pin = FindFirstPin(filter, PinDirection::kOutput);
   return result;
 }
 
@@ -247,6 +305,10 @@ HRESULT PlaybackGraphBuilder::InsertBehind(IPin* pin, IBaseFilter* filter, const
     graph_->RemoveFilter(filter);
   }
   return graph_->ConnectDirect(pin, partner.get(), &type);
+}
+
+scoped_refptr<IPitchConfig> PlaybackGraphBuilder::GetPitchConfig() const {
+  return Find<IPitchConfig>(kPitchFilter);
 }
 
 bool PlaybackGraphBuilder::HasVideo() const {

@@ -2,7 +2,8 @@
 //
 //   Source Filter -> Media Splitter -> [Decoder] -> ASP Filter -> Audio Renderer 0
 //
-// Two sound tracks are both decoded, and meet in a Stream Selector.
+// Two sound tracks are both decoded, and meet in a Stream Selector. Where they are asked
+// for, the pitch filter and then the mix filter stand before the ASP Filter.
 //
 // One thread uses a builder. It builds once and keeps the graph until it goes.
 #pragma once
@@ -14,6 +15,7 @@
 #include "platform/graph/filter_graph.h"
 #include "platform/graph/renderer_interfaces.h"
 #include "playcore/engine/filter_candidates.h"
+#include "playcore/include/mix_stream.h"
 #include "playcore/include/play_info.h"
 
 namespace playcore {
@@ -22,13 +24,17 @@ namespace playcore {
 inline constexpr wchar_t kSourceFilter[] = L"Source Filter";
 inline constexpr wchar_t kMediaSplitter[] = L"Media Splitter";
 inline constexpr wchar_t kDecoder[] = L"Decoder";
+inline constexpr wchar_t kPitchFilter[] = L"sound_touch_filter";
+inline constexpr wchar_t kMixFilter[] = L"Audio Mix Filter";
 inline constexpr wchar_t kASPFilter[] = L"ASP Filter";
 inline constexpr wchar_t kStreamSelector[] = L"Stream Selector";
 inline constexpr wchar_t kChannelSelector[] = L"Audio Channel Selector";
 inline constexpr wchar_t kAudioRenderer[] = L"Audio Renderer 0";
+inline constexpr wchar_t kMixRenderer[] = L"mix renderer";
 inline constexpr wchar_t kDecodedSink[] = L"Decoded Sink Renderer";
 
 class ASPManager;
+struct IPitchConfig;
 
 class PlaybackGraphBuilder {
  public:
@@ -38,7 +44,13 @@ class PlaybackGraphBuilder {
   // VFW_E_UNKNOWN_FILE_TYPE when no splitter or no decoder takes the medium,
   // VFW_E_UNSUPPORTED_AUDIO for more than two sound tracks, E_FAIL when there is
   // nothing to hear or no renderer for it. A failed build leaves no graph.
-  HRESULT Build(IBaseFilter* source, scoped_refptr<ASPManager> manager);
+  HRESULT Build(IBaseFilter* source, scoped_refptr<ASPManager> manager, bool pitch = false);
+
+  // For a medium of one stream of integer samples, into which the mixer's voice is mixed.
+  // The graph ends in `renderer`, and only borrows the manager's effects; with null it
+  // plays. The manager may be null, too.
+  HRESULT BuildWithMixRenderer(IBaseFilter* source, scoped_refptr<ASPManager> manager,
+                               IMixStream* mixer, IBaseFilter* renderer, bool pitch);
 
   // A graph that ends in the caller's filter, which gets the decoded sound.
   HRESULT BuildForDecoding(IBaseFilter* source, IBaseFilter* sink);
@@ -58,6 +70,9 @@ class PlaybackGraphBuilder {
     return zenmo::Query<Interface>(filter);
   }
 
+  // Null without a pitch filter.
+  scoped_refptr<IPitchConfig> GetPitchConfig() const;
+
   // Whether the medium has a picture.
   bool HasVideo() const;
 
@@ -69,6 +84,7 @@ class PlaybackGraphBuilder {
 
   HRESULT CreateGraph(IBaseFilter* source);
   HRESULT BuildPlayback(IBaseFilter* source);
+  HRESULT BuildMixing(IBaseFilter* source, IMixStream* mixer, IBaseFilter* renderer);
   HRESULT BuildDecoding(IBaseFilter* source, IBaseFilter* sink);
 
   // The output pins of the first splitter that takes the source.
@@ -80,16 +96,21 @@ class PlaybackGraphBuilder {
   HRESULT RenderTracks(const Pins& tracks);
   HRESULT SelectStream(const Pins& tracks, scoped_refptr<IPin>* selected);
   HRESULT RenderTrack(IPin* track);
+  HRESULT ShiftAndRender(IPin* pin);
   HRESULT BuildAudioChain(IPin* pin);
   HRESULT ProcessAndRender(IPin* pin);
   HRESULT RenderAndProcess(IPin* pin);
   HRESULT ConnectAudioRenderer(IPin* pin);
   scoped_refptr<IPin> AddDecoder(IPin* pin);
+  // The pin itself when it offers samples, else that of its decoder, or null.
+  scoped_refptr<IPin> Decoded(IPin* pin);
 
   HRESULT InsertChannelSelector();
 
   // Leaves no filter behind that didn't connect.
   HRESULT AddBehind(IPin* pin, IBaseFilter* filter, const wchar_t* name);
+  // The same, and `*pin` moves on to the output of the filter.
+  HRESULT Extend(scoped_refptr<IPin>* pin, IBaseFilter* filter, const wchar_t* name);
   // Between the pin and its partner. They stay connected when the filter doesn't
   // take what passes there; a failure means that they no longer are.
   HRESULT InsertBehind(IPin* pin, IBaseFilter* filter, const wchar_t* name);
@@ -99,6 +120,7 @@ class PlaybackGraphBuilder {
   const FilterCandidateLists candidates_;
   scoped_refptr<IFilterGraph> graph_;
   scoped_refptr<ASPManager> manager_;
+  bool pitch_ = false;
 };
 
 }  // namespace playcore

@@ -156,12 +156,13 @@ size_t FilterCount(IFilterGraph* graph) {
 
 class PlaybackGraphBuilderTest : public testing::Test {
  protected:
-  HRESULT Build(FilterCandidates splitters, FilterCandidates decoders, FilterCandidates renderers) {
+  HRESULT Build(FilterCandidates splitters, FilterCandidates decoders, FilterCandidates renderers,
+                bool pitch = false) {
     builder_.emplace(FilterCandidateLists{[splitters] { return splitters; },
                                           [decoders] { return decoders; },
                                           [renderers] { return renderers; }});
     source_ = CreateMediaSourceFromStream(zenmo::Make<MemoryStream>("0123", 4).get());
-    HRESULT result = builder_->Build(source_.get(), GetASPManager());
+    HRESULT result = builder_->Build(source_.get(), GetASPManager(), pitch);
     if (IFilterGraph* graph = builder_->graph()) {
       EXPECT_EQ(FilterCount(graph), Chain(graph).size()) << "a filter was left behind";
     }
@@ -222,6 +223,30 @@ TEST_F(PlaybackGraphBuilderTest, ConnectsWhatEachTrackNeeds) {
     SCOPED_TRACE(c.what);
     ASSERT_EQ(Build(c.splitters, {Candidate(decoder)}, c.renderers), S_OK);
     EXPECT_EQ(Chain(builder_->graph()), c.chain);
+  }
+}
+
+TEST_F(PlaybackGraphBuilderTest, PutsThePitchFilterWhereThereAreSamples) {
+  // The pitch filter takes it, the processing doesn't.
+  MediaType without_rate = kPcm;
+  without_rate.Format<WAVEFORMATEX>()->nSamplesPerSec = 0;
+  const struct {
+    const char* what;
+    std::vector<MediaType> track;
+    bool decodes;
+  } cases[] = {{"PCM", {kPcm}, false},
+               {"compressed sound", {kCompressed}, true},
+               {"one-bit sound, which the renderer would take", {kDsd, kPcm}, false},
+               {"a first chain that doesn't connect", {without_rate, kCompressed}, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    ASSERT_EQ(Build({Candidate(Splitter({c.track}))}, {Candidate({{kCompressed}, {{kPcm}}})},
+                    {Candidate(Renderer({kDsd, kPcm}))}, /*pitch=*/true),
+              S_OK);
+    std::vector<std::wstring> chain{kSourceFilter, kMediaSplitter, kPitchFilter, kASPFilter,
+                                    kAudioRenderer};
+    if (c.decodes) chain.insert(chain.begin() + 2, kDecoder);
+    EXPECT_EQ(Chain(builder_->graph()), chain);
   }
 }
 

@@ -14,6 +14,7 @@
 #include "playcore/include/source_stream.h"
 
 struct ILegacyP2PStream;
+struct IMixStream;
 
 // What a host may add to an open; without it all values are 0.
 struct IOpenOptions : IUnknown {
@@ -24,6 +25,7 @@ struct IOpenOptions : IUnknown {
   // the music: SelectAudioTrack then picks one of the two for both sides.
   virtual int GetTrackMode() = 0;
   virtual int GetDiscTrackIndex() = 0;
+  // Not 0 when SetPitch is to be heard. DSD then plays as PCM.
   virtual uint8_t GetPitchFilterFlag() = 0;
 
  protected:
@@ -86,14 +88,16 @@ struct ICorePlayer2 : IUnknown {
   static constexpr IID kIid = GUID::Parse("31F638C5-E958-42DF-9C84-92D5F625E626");
 
   // Each open stops what was open before, and leaves the new medium paused. So
-  // far opens of peers' streams, and with a mixer, fail.
+  // far opens of peers' streams fail.
   virtual void OpenP2PStream(ILegacyP2PStream* stream, void* cookie, IOpenOptions* options) = 0;
   virtual void OpenStream(ISourceStream* stream, void* cookie, IOpenOptions* options) = 0;
   // A track of a DSD disc's image or file; false when the path is none.
   virtual bool OpenDisc(const wchar_t* path, void* cookie, IOpenOptions* options) = 0;
-  // Mixes the sound of `mixer` into that of the stream.
+  // Plays the stream together with the mixer's voice, in the voice's format. The mixer is
+  // the player's or the host's own; it has no interface id, so the pointer is taken as it
+  // is. Songs of float samples and files of several streams don't open.
   virtual void OpenStreamWithMixer(ISourceStream* stream, void* cookie, IOpenOptions* options,
-                                   IUnknown* mixer) = 0;
+                                   IMixStream* mixer) = 0;
   virtual void Play() = 0;
   virtual void Pause() = 0;
   // Aborts a read that waits for data.
@@ -107,7 +111,9 @@ struct ICorePlayer2 : IUnknown {
   virtual bool GetMute() = 0;
   virtual void SetBalance(int balance) = 0;  // 0 to 100, 50 is the centre
   virtual int GetBalance() = 0;
-  virtual void SetPitch(int pitch) = 0;  // -100 to 100; so far it is only kept
+  // In hundredths of an octave, -100 to 100, for all opens with the pitch flag. Sound above
+  // 192,000 Hz or 15 channels stays as it is.
+  virtual void SetPitch(int pitch) = 0;
   virtual int GetPitch() = 0;
   virtual int GetPlayInfo(PlayInfo* info) = 0;
   // Records the processed sound for `max_duration` at most, 0 for no limit. `events`,

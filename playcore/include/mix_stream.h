@@ -24,8 +24,8 @@ struct IMixStreamEvents : IUnknown {
 // pointer. A host may implement it for OpenStreamWithMixer, which asks for the
 // voice's stream, its start and the two volumes, on threads of the player.
 struct IMixStream : IUnknown {
-  // A WAVE file of integer samples with a header of 44 bytes. Mixes move its
-  // position. False without a voice; the three setters below answer false then, too.
+  // A WAVE file of integer samples with a plain header, heard from byte 48 on. Mixes
+  // move its position. False without a voice; the three setters below answer false then, too.
   virtual bool GetVoiceStream(ISourceStream** out) = 0;
   // Moves the voice against the music; positive is later. A mix that is under way
   // follows at its next seek.
@@ -50,6 +50,7 @@ struct IMixStream : IUnknown {
   //
   // The job borrows the players' equaliser, the host's effects and a volume above
   // 100: they are in the file, and a song that plays meanwhile goes without them.
+  // So does the job of another mix stream that begins meanwhile.
   //
   // The job goes on when the mix stream is released. It has to end before the
   // library is unloaded or the process ends.

@@ -86,9 +86,12 @@ void BaseSplitterOutputPin::DeliveryTask(MediaPacket* packet, base::Cancellation
   if (flag->is_cancelled()) return;
   try {
     const HRESULT result = packet ? DeliverPacket(packet, flag) : DeliverEndOfStream();
-    if (FAILED(result)) flag->Cancel();
+    if (SUCCEEDED(result) || flag->is_cancelled()) return;
+    flag->Cancel();
+    splitter_->NotifyEvent(EC_STREAM_ERROR_STOPPED, result, 0);
   } catch (const StructuredException& fault) {
     ReportException(fault);
+    splitter_->NotifyEvent(EC_STREAM_ERROR_STOPPED, E_UNEXPECTED, 0);
   }
 }
 
