@@ -5,7 +5,6 @@
 
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
-#include "platform/base/waitable_event.h"
 #include "tests/nettrans/http_stacks/stack_host.h"
 #include "tests/support/servers/tinyproxy.h"
 
@@ -113,19 +112,14 @@ TEST(CurlPool, TunnelsThroughItsProxyAndPrintsNothing) {
 }
 
 TEST(CurlPool, HasASecondThreadWhile64RequestsAreOpen) {
-  base::WaitableEvent answer(true, false);
-  ScriptedServer server([&](const HttpRequest& request, test::TcpConnection& client) {
-    answer.TimedWait(base::TimeDelta::FromMinutes(1));
-    return Echo(request, client);
-  });
+  HoldingServer server;
   StackHost host(Stack::kPool);
   for (int i = 0; i < 63; ++i) host->NonblockingCUrlGet(server.Url(), 0, {}, host.Completion());
   EXPECT_FALSE(HasThread("CurlTaskThread1"));
   host->NonblockingCUrlGet(server.Url(), 0, {}, host.Completion());
-  server.WaitForRequests(64);
   EXPECT_TRUE(HasThread("CurlTaskThread1"));
 
-  answer.Signal();
+  for (int i = 0; i < 64; ++i) server.TakeRequest().Send(HttpAnswer(200, ""));
   EXPECT_THAT(host.answers.WaitFor(64), testing::Each(Answer{0, 200}));
   const base::TimeTicks end = base::TimeTicks::Now() + base::TimeDelta::FromSeconds(30);
   while (HasThread("CurlTaskThread1")) {

@@ -200,8 +200,8 @@ TEST_P(BothStacks, GivesEachOf200RequestsItsOwnAnswer) {
 }
 
 TEST_P(BothStacks, CollectsNoBodyAbove256MiB) {
-#ifdef __SANITIZE_THREAD__
-  GTEST_SKIP() << "its shadow memory would take gigabytes";
+#ifdef ZENMO_SANITIZED
+  GTEST_SKIP() << "a sanitizer would need gigabytes and minutes";
 #endif
   const Nginx nginx;
   std::filesystem::resize_file(nginx.Put("huge", ""), (256 << 20) + 1);

@@ -1,5 +1,7 @@
 #include "tests/nettrans/http_stacks/stack_host.h"
 
+#include <poll.h>
+
 #include <cstring>
 
 namespace nettrans_testing {
@@ -114,6 +116,17 @@ std::vector<std::string> StackHost::Attempts() {
     attempts.push_back(std::to_string(quality.resultClass) + quality.detail);
   }
   return attempts;
+}
+
+test::TcpConnection& HoldingServer::TakeRequest() {
+  held_.push_back(test::TcpConnection::Accept(listener_).value());
+  held_.back().ReadRequest();
+  return held_.back();
+}
+
+bool HoldingServer::HasNewConnection() const {
+  pollfd listener{listener_.get(), POLLIN, 0};
+  return poll(&listener, 1, 0) > 0;
 }
 
 std::string Counted(size_t size) {

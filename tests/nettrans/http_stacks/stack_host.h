@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include <condition_variable>
+#include <list>
 #include <mutex>
 #include <ostream>
 
@@ -118,6 +119,23 @@ class BothStacks : public testing::TestWithParam<Stack> {
   T PoolOr(T pool, T url_requests) const {
     return GetParam() == Stack::kPool ? pool : url_requests;
   }
+};
+
+// A server for many open requests. It needs no thread for each, which a busy machine
+// might not start before the requests time out.
+class HoldingServer {
+ public:
+  uint16_t port() const { return port_.number(); }
+  std::string Url() const { return "http://127.0.0.1:" + std::to_string(port()); }
+
+  // Waits for the next request. Its connection stays open.
+  test::TcpConnection& TakeRequest();
+  bool HasNewConnection() const;
+
+ private:
+  const test::ReservedPort port_;
+  const base::ScopedFD listener_ = test::TcpConnection::Listen(port());
+  std::list<test::TcpConnection> held_;
 };
 
 // The value of an environment variable for the time of a test.

@@ -19,8 +19,16 @@ using testing::IsEmpty;
 // Far below the six seconds after which a transfer would end by itself.
 constexpr TimeDelta kAtOnce = TimeDelta::FromSeconds(3);
 
+#ifdef ZENMO_SANITIZED
+constexpr size_t kLargeBody = 10'000'000;  // each copy of a byte is checked there
+#else
+constexpr size_t kLargeBody = 100'000'000;
+#endif
+
+const std::string kHalfAnAnswer = "HTTP/1.1 200 OK\r\nContent-Length: 2000\r\n\r\n" + Counted(1000);
+
 ScriptedServer::Then StallHalfway(const test::HttpRequest&, test::TcpConnection& client) {
-  client.Send("HTTP/1.1 200 OK\r\nContent-Length: 2000\r\n\r\n" + Counted(1000));
+  client.Send(kHalfAnAnswer);
   client.ReadToEnd();
   return ScriptedServer::kClose;
 }
@@ -34,8 +42,8 @@ auto Slow(size_t bytes_per_millisecond) {
   };
 }
 
-TEST_P(BothStacks, Streams100MBUnchangedToASlowReceiver) {
-  const std::string song = Counted(100'000'000);
+TEST_P(BothStacks, StreamsALargeBodyUnchangedToASlowReceiver) {
+  const std::string song = Counted(kLargeBody);
   const Nginx nginx;
   nginx.Put("song", song);
   Download download;
@@ -47,7 +55,7 @@ TEST_P(BothStacks, Streams100MBUnchangedToASlowReceiver) {
   const Answer end = download.WaitForEnd();
   EXPECT_EQ(std::pair(end.result, end.status), std::pair(0, 200));
   EXPECT_TRUE(end.body == song) << end;
-  EXPECT_EQ(download.total_length, 100'000'000);
+  EXPECT_EQ(download.total_length, static_cast<int32_t>(kLargeBody));
 }
 
 TEST_P(BothStacks, HoldsTheServerUpWhileTheReceiverIsBusy) {
@@ -74,18 +82,17 @@ TEST_P(BothStacks, HoldsTheServerUpWhileTheReceiverIsBusy) {
 }
 
 TEST_P(BothStacks, StreamsABodyThatInflatesAThousandfold) {
-  constexpr size_t kSize = 80'000'000;
   const Nginx nginx({.directives = "gzip_static always;"});
   const std::string command =
-      "head -c " + std::to_string(kSize) + " /dev/zero | gzip >" + nginx.Put("zeros.gz", "");
+      "head -c " + std::to_string(kLargeBody) + " /dev/zero | gzip >" + nginx.Put("zeros.gz", "");
   ASSERT_EQ(std::system(command.c_str()), 0);
   Download download;
-  download.bytes.reserve(kSize);
+  download.bytes.reserve(kLargeBody);
   StackHost host(GetParam());
   host.Stream(nginx.Url("/zeros"), &download, {{"A", "b"}}, 3);
   const Answer end = download.WaitForEnd();
   EXPECT_EQ(end.result, 0);
-  EXPECT_EQ(end.body.size(), kSize);
+  EXPECT_EQ(end.body.size(), kLargeBody);
   EXPECT_EQ(end.body.find_first_not_of('\0'), end.body.npos);
 }
 
@@ -116,10 +123,15 @@ TEST_P(BothStacks, GivesNoByteTwiceWhenTheServerStalls) {
 }
 
 TEST_P(BothStacks, StopsAStalledDownloadAtOnceAndBlamesNoServer) {
-  ScriptedServer server(StallHalfway);
-  std::list<Download> downloads(70);  // on two threads of the pool
+  HoldingServer server;
+  std::list<Download> downloads(65);  // on two threads of the pool
   StackHost host(GetParam(), LocalhostAt({"127.0.0.1"}, server.port()));
-  for (Download& download : downloads) host.Stream(LocalhostUrl(server.port()), &download);
+  test::TcpConnection* last = nullptr;
+  for (Download& download : downloads) {
+    host.Stream(LocalhostUrl(server.port()), &download);
+    last = &server.TakeRequest();
+    last->Send(kHalfAnAnswer);
+  }
 
   const uint64_t id = downloads.back().id.WaitFor(1)[0];
   const TimeTicks start = TimeTicks::Now();
@@ -128,14 +140,13 @@ TEST_P(BothStacks, StopsAStalledDownloadAtOnceAndBlamesNoServer) {
   RecordProperty("stop_us", (TimeTicks::Now() - start).InMicroseconds());
   EXPECT_LT(TimeTicks::Now() - start, kAtOnce);
   EXPECT_EQ(std::pair(end.result, end.status), PoolOr(std::pair(23, 200), std::pair(-3, 0)));
-  server.WaitForEnds(1);
+  last->ReadToEnd();
 
   std::vector<zenmo_network::ServerEntry> answers;
   host->ResolveUrlHost("localhost", server.port(), 0, &answers, nullptr);
   EXPECT_EQ(answers.at(0).host, "127.0.0.1");
-  server.WaitForRequests(70);
   host.Release();
-  EXPECT_EQ(server.connections(), 70);
+  EXPECT_FALSE(server.HasNewConnection());
   downloads.pop_back();
   for (Download& download : downloads) {
     for (const Answer& other : download.ends.All()) EXPECT_NE(other.result, end.result);
@@ -145,15 +156,19 @@ TEST_P(BothStacks, StopsAStalledDownloadAtOnceAndBlamesNoServer) {
 TEST_P(BothStacks, DropsEverythingQuicklyAtTheLastRelease) {
   const Nginx nginx;
   std::filesystem::resize_file(nginx.Put("huge", ""), 1 << 30);
-  ScriptedServer stalling(StallHalfway);
-  std::list<Download> downloads(100);
+  HoldingServer stalling;
+  std::list<Download> downloads(70);
   StackHost host(GetParam());
-  int count = 0;
   for (Download& download : downloads) {
-    download.on_data = Slow(20'000);
-    host.Stream(++count % 25 ? stalling.Url() : nginx.Url("/huge"), &download);
+    host.Stream(stalling.Url(), &download);
+    stalling.TakeRequest().Send(kHalfAnAnswer);
   }
-  for (Download& download : downloads) download.id.WaitFor(1);
+  for (int i = 0; i < 2; ++i) {
+    Download& download = downloads.emplace_back();
+    download.on_data = Slow(20'000);
+    host.Stream(nginx.Url("/huge"), &download);
+    download.id.WaitFor(1);
+  }
   host->NonblockingCUrlGet(stalling.Url(), 0, {}, host.Completion());
 
   const TimeTicks start = TimeTicks::Now();
