@@ -32,11 +32,13 @@ AsyncPlaybackControl::AsyncPlaybackControl(PlaybackEvents* events) : events_(eve
   options.message_loop_type = base::MessageLoop::TYPE_UI;
   if (!thread_.StartWithOptions(options)) return;
   runner_ = thread_.task_runner();
+  Post(FROM_HERE, [this] { video_window_questions_.BindToCurrentThread(); });
   system_volume_ = volume_notify_->Connect(
       [this](int, int) { Post(FROM_HERE, [this] { SystemVolumeTask(); }); });
 }
 
 AsyncPlaybackControl::~AsyncPlaybackControl() {
+  video_window_questions_.Withdraw();
   if (IsRunning()) Stop();
   thread_.Stop();
 }

@@ -16,6 +16,7 @@
 #include "playcore/engine/open_request.h"
 #include "playcore/engine/playback_control.h"
 #include "playcore/engine/playback_events.h"
+#include "playcore/engine/players/video_window_lookup.h"
 #include "playcore/engine/volume_notify.h"
 #include "playcore/include/media_error_event.h"
 #include "playcore/sources/media_source.h"
@@ -181,6 +182,7 @@ class AsyncPlaybackControl final : public IBufferingEventListener {
   bool awaiting_first_position_ = true;
   int64_t position_before_moving_ = -1;
 
+  VideoWindowQuestions video_window_questions_;
   SETranslatedThread thread_{"PlaybackControl"};
   scoped_refptr<base::SequencedTaskRunner> runner_;
   VolumeNotify::VolumeSignal::Connection system_volume_;

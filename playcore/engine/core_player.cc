@@ -1,68 +1,50 @@
 #include "playcore/engine/core_player.h"
 
-#include <algorithm>
-
 #include "platform/base/native_library.h"
-#include "playcore/common/player_settings.h"
-#include "playcore/engine/playback_statistics.h"
 #include "playcore/formats/dsd/super_cd_stream.h"
 
 namespace playcore::core_player2 {
+namespace {
 
-CorePlayer::CorePlayer(ICorePlayer2Sink* sink) : sink_(sink), manager_(GetASPManager()) {
-  if (!sink_) return;
-  errors_ = MediaErrorReporter::GetInstance()->Connect(
-      [this](intptr_t cookie, int event_type, uint32_t value1, int value2) {
-        OnMediaError(cookie, event_type, value1, value2);
-      });
-  spectrum_ = manager_->ConnectSpectrumSlot([this](const float** bands, int channels, int bins) {
-    sink_->OnSpectrum(engine_.cookie(), bands, channels, bins);
-  });
+OpenRequest MakeRequest(ISourceStream* stream, void* cookie) {
+  OpenRequest request;
+  request.stream = stream;
+  request.cookie = reinterpret_cast<intptr_t>(cookie);
+  return request;
 }
+
+}  // namespace
 
 HRESULT CorePlayer::NonDelegatingQueryInterface(REFIID iid, void** out) {
   if (!out) return E_POINTER;
-  if (iid == IDSPConfig2::kIid) return Answer<IDSPConfig2>(&dsp_config_, out), S_OK;
-  if (iid == IPlayerConfig2::kIid) return Answer<IPlayerConfig2>(&player_config_, out), S_OK;
-  if (iid == ISingingControl::kIid) return Answer<ISingingControl>(&singing_control_, out), S_OK;
-  return ImplementsOn::NonDelegatingQueryInterface(iid, out);
+  if (iid == IDSPConfig2::kIid) return Answer<IDSPConfig2>(&core_.dsp_config(), out), S_OK;
+  if (iid == IPlayerConfig2::kIid) return Answer<IPlayerConfig2>(&core_.player_config(), out), S_OK;
+  if (iid == ISingingControl::kIid) {
+    return Answer<ISingingControl>(&core_.singing_control(), out), S_OK;
+  }
+  return PlayerSlots::NonDelegatingQueryInterface(iid, out);
 }
 
 // ---- Opening
 
-void CorePlayer::StopAndOpen(ISourceStream* stream, void* cookie, IOpenOptions* options) {
-  Stop();
-  Open(stream, cookie, options);
-}
-
-void CorePlayer::Open(ISourceStream* stream, void* cookie, IOpenOptions* options,
-                      IMixStream* mixer) {
-  OpenRequest request;
-  request.stream = stream;
-  request.mixer = mixer;
-  request.cookie = reinterpret_cast<intptr_t>(cookie);
-  if (options) {
-    request.start = options->GetStartPosition();
-    request.end = options->GetEndPosition();
-    request.insert_pitch = options->GetPitchFilterFlag() != 0;
-  }
-  engine_.SetTrackMode(options ? options->GetTrackMode() : 0);
-  engine_.Open(request);
-}
-
 void CorePlayer::OpenStream(ISourceStream* stream, void* cookie, IOpenOptions* options) {
-  StopAndOpen(stream, cookie, options);
+  Stop();
+  core_.Open(MakeRequest(stream, cookie), options);
 }
 
-// Without a stream the open fails, and the sink hears of it.
-void CorePlayer::OpenP2PStream(ILegacyP2PStream*, void* cookie, IOpenOptions* options) {
-  StopAndOpen(nullptr, cookie, options);
+void CorePlayer::OpenP2PStream(ILegacyP2PStream* stream, void* cookie, IOpenOptions* options) {
+  Stop();
+  OpenRequest request = MakeRequest(nullptr, cookie);
+  request.peer_stream = stream;
+  core_.Open(std::move(request), options);
 }
 
 void CorePlayer::OpenStreamWithMixer(ISourceStream* stream, void* cookie, IOpenOptions* options,
                                      IMixStream* mixer) {
   Stop();
-  Open(stream, cookie, options, mixer);
+  OpenRequest request = MakeRequest(stream, cookie);
+  request.mixer = mixer;
+  core_.Open(std::move(request), options);
 }
 
 bool CorePlayer::OpenDisc(const wchar_t* path, void* cookie, IOpenOptions* options) {
@@ -71,47 +53,20 @@ bool CorePlayer::OpenDisc(const wchar_t* path, void* cookie, IOpenOptions* optio
   int track = options ? options->GetDiscTrackIndex() : 0;
   auto stream = zenmo::Make<SuperCDStream>(base::FilePath(path), track, nullptr, &result);
   if (FAILED(result)) return false;
-  Open(stream.get(), cookie, options);
+  core_.Open(MakeRequest(stream.get(), cookie), options);
   return true;
 }
 
 // ---- Settings and questions
 
 void CorePlayer::SetVolume(int volume) {
-  volume = std::clamp(volume, 0, 200);
-  engine_.SetVolume(volume);
-  if (sink_) sink_->OnVolumeChanged(volume);
+  PlayerSlots::SetVolume(volume);
+  if (sink_) sink_->OnVolumeChanged(GetVolume());
 }
 
 void CorePlayer::SetMute(int mute) {
-  engine_.SetMute(mute != 0);
+  PlayerSlots::SetMute(mute);
   if (sink_) sink_->OnMuteChanged(mute);
-}
-
-void CorePlayer::SetBalance(int balance) { engine_.SetBalance(std::clamp(balance, 0, 100)); }
-
-int CorePlayer::GetPlayInfo(PlayInfo* info) {
-  if (info) engine_.GetPlayInfo(info);
-  return 0;
-}
-
-int CorePlayer::StartRecording(const wchar_t* path, int64_t max_duration, IUnknown* events,
-                               int format, int id) {
-  engine_.StartRecording(path, max_duration, events, format, id);
-  return 0;
-}
-
-int CorePlayer::StopRecording(int id) {
-  engine_.StopRecording(id);
-  return 0;
-}
-
-void CorePlayer::SetBufferDuration(int milliseconds) {
-  PlayerSettings::GetInstance()->SetBufferDuration(base::TimeDelta::FromMilliseconds(milliseconds));
-}
-
-int64_t CorePlayer::GetBufferDuration() {
-  return PlayerSettings::GetInstance()->GetBufferDuration().InMilliseconds();
 }
 
 void CorePlayer::SetInitialBufferDuration(int milliseconds) {
@@ -124,58 +79,43 @@ int64_t CorePlayer::GetInitialBufferDuration() {
 }
 
 bool CorePlayer::OnMediaErrorEvent(IMediaErrorEventSink* listener) {
-  engine_.SetErrorListener(listener);
+  engine().SetErrorListener(listener);
   return true;
 }
 
 // ---- What the sink hears
 
-void CorePlayer::OnPlaybackState(intptr_t cookie, PlaybackState state) {
-  if (sink_) TellSink(cookie, state);
-  PlaybackStatistics* statistics = PlaybackStatistics::GetInstance();
-  if (state == PlaybackState::kOpening) statistics->StartStallTimer();
-  if (state == PlaybackState::kPlaying || state == PlaybackState::kBufferingDone) {
-    statistics->StopStallTimer();
-  }
-}
-
-void CorePlayer::TellSink(intptr_t cookie, PlaybackState state) {
+bool CorePlayer::OnState(intptr_t cookie, PlaybackState state) {
+  if (!sink_) return true;
   switch (state) {
-    case PlaybackState::kOpening: return sink_->OnOpening(cookie);
-    case PlaybackState::kOpened: return sink_->OnOpened(cookie);
-    case PlaybackState::kPaused: return sink_->OnPaused(cookie);
-    case PlaybackState::kPlaying: return sink_->OnPlaying(cookie);
-    case PlaybackState::kStopped: return sink_->OnStopped(cookie);
-    case PlaybackState::kEnded: return sink_->OnEnded(cookie);
-    case PlaybackState::kBufferingDone: return sink_->OnBufferingDone(cookie);
+    case PlaybackState::kOpening: sink_->OnOpening(cookie); break;
+    case PlaybackState::kOpened: sink_->OnOpened(cookie); break;
+    case PlaybackState::kPaused: sink_->OnPaused(cookie); break;
+    case PlaybackState::kPlaying: sink_->OnPlaying(cookie); break;
+    case PlaybackState::kStopped: sink_->OnStopped(cookie); break;
+    case PlaybackState::kEnded: sink_->OnEnded(cookie); break;
+    case PlaybackState::kBufferingDone: sink_->OnBufferingDone(cookie); break;
   }
+  return true;
 }
 
-void CorePlayer::OnPlaybackNotification(intptr_t cookie, PlaybackNotification notification,
-                                        int64_t value) {
-  PlaybackStatistics* statistics = PlaybackStatistics::GetInstance();
+bool CorePlayer::OnNotification(intptr_t cookie, PlaybackNotification notification, int64_t value) {
+  if (!sink_) return true;
   switch (notification) {
-    case PlaybackNotification::kBufferingPercent:
-      if (sink_) sink_->OnBufferingProgress(cookie, value);
-      statistics->StartStallTimer();
-      break;
-    case PlaybackNotification::kPosition:
-      if (sink_) sink_->OnPosition(cookie, value);
-      manager_->OnPosition(value);
-      statistics->AddPlayedTime(static_cast<double>(value) / 1e7);
-      break;
-    case PlaybackNotification::kDuration:
-      if (sink_) sink_->OnDuration(cookie, value);
-      break;
-    case PlaybackNotification::kSystemVolume:
-      if (sink_) sink_->OnSystemVolumeChanged(value);
-      break;
+    case PlaybackNotification::kBufferingPercent: sink_->OnBufferingProgress(cookie, value); break;
+    case PlaybackNotification::kPosition: sink_->OnPosition(cookie, value); break;
+    case PlaybackNotification::kDuration: sink_->OnDuration(cookie, value); break;
+    case PlaybackNotification::kSystemVolume: sink_->OnSystemVolumeChanged(value); break;
   }
+  return true;
 }
 
-void CorePlayer::OnVolumeLevel(int level) { manager_->OnVolumeChanged(level); }
+void CorePlayer::OnSpectrum(intptr_t cookie, const float** bands, int channels, int bins) {
+  if (sink_) sink_->OnSpectrum(cookie, bands, channels, bins);
+}
 
 void CorePlayer::OnMediaError(intptr_t cookie, int event_type, uint32_t value1, int value2) {
+  if (!sink_) return;
   switch (event_type) {
     case kGeneralError: return sink_->OnGeneralError(cookie, value1, value2);
     case kNoAudioDevice: return sink_->OnNoAudioDevice();
@@ -186,12 +126,10 @@ void CorePlayer::OnMediaError(intptr_t cookie, int event_type, uint32_t value1, 
 }  // namespace playcore::core_player2
 
 ZENMO_EXPORT HRESULT CreatePlayer2(ICorePlayer2** player, ICorePlayer2Sink* sink,
-                                   IVideoWindowProvider*) {
+                                   IVideoWindowProvider* video_provider) {
   if (!player) return E_POINTER;
-  auto made = zenmo::Make<playcore::core_player2::CorePlayer>(sink);
-  if (!made->IsRunning()) return E_OUTOFMEMORY;
-  *player = made.Detach();
-  return S_OK;
+  playcore::g_forward_nc_destroy = false;
+  return playcore::core_player2::CorePlayer::Create(player, sink, video_provider);
 }
 
 // 5: there are hosts that ask for it; it says no.

@@ -7,11 +7,14 @@
 #include "playcore/include/mix_stream.h"
 #include "playcore/include/source_stream.h"
 
+struct ILegacyP2PStream;
+
 namespace playcore {
 
 struct OpenRequest {
-  // The first of the two that is set is played.
+  // The first of the three that is set is played; so far a peer's stream fails to open.
   std::wstring path;
+  ILegacyP2PStream* peer_stream = nullptr;
   scoped_refptr<ISourceStream> stream;
 
   scoped_refptr<IMixStream> mixer;  // its voice is mixed in; may be null

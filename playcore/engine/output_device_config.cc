@@ -19,6 +19,11 @@ bool OutputDeviceConfig::SelectDeviceByName(std::wstring_view name) {
   return false;
 }
 
+void OutputDeviceConfig::SelectDeviceByIndex(int index) {
+  const bool listed = index >= 0 && index < AudioOutputDeviceList::GetInstance()->count();
+  selected_audio_device_ = listed ? index : 0;
+}
+
 std::wstring OutputDeviceConfig::GetSelectedDeviceName() const {
   return AudioOutputDeviceList::GetInstance()->GetName(selected_audio_device_);
 }

@@ -18,6 +18,8 @@ class OutputDeviceConfig {
   // By its exact name in AudioOutputDeviceList. False, and the old choice stays,
   // when there is none.
   bool SelectDeviceByName(std::wstring_view name);
+  // An index outside the list selects the first.
+  void SelectDeviceByIndex(int index);
   std::wstring GetSelectedDeviceName() const;
 
   // An index into the list.
