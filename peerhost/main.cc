@@ -4,13 +4,13 @@
 
 #include "peerhost/crash/crash_handler.h"
 #include "peerhost/crash/crash_reporter.h"
-#include "peerhost/exit_signals.h"
 #include "peerhost/include/service_names.h"
 #include "peerhost/log_filter.h"
-#include "peerhost/main_loop.h"
-#include "peerhost/service_state_file.h"
-#include "peerhost/single_instance_guard.h"
-#include "peerhost/transfer_handler.h"
+#include "peerhost/process/exit_signals.h"
+#include "peerhost/process/main_loop.h"
+#include "peerhost/process/service_state_file.h"
+#include "peerhost/process/single_instance_guard.h"
+#include "peerhost/service/transfer_handler.h"
 #include "platform/base/logging.h"
 #include "platform/base/path_service.h"
 

@@ -6,7 +6,7 @@
 #include "peerhost/client_version.h"
 #include "peerhost/crash/core_file.h"
 #include "peerhost/crash/stack_hash.h"
-#include "peerhost/format_local_time.h"
+#include "peerhost/records/format_local_time.h"
 #include "platform/base/encodings.h"
 #include "platform/base/native_library.h"
 #include "platform/base/path_service.h"

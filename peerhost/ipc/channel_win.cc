@@ -13,6 +13,8 @@ namespace IPC {
 namespace {
 
 constexpr size_t kReadBufferSize = 4096;
+// A side that never pauses leaves room for the loop's other work.
+constexpr int kMostReadsATurn = 16;
 
 void LogPipeError(int error) { LOG(ERROR) << "pipe error: " << error; }
 
@@ -98,16 +100,17 @@ void ChannelWin::OnPipeReady(int modes) {
   if (modes & base::MessageLoop::WATCH_READ && !ProcessIncomingMessages()) Fail();
 }
 
-// One read a call, so that a side that never pauses leaves room for the loop's
-// other work.
 bool ChannelWin::ProcessIncomingMessages() {
   char buffer[kReadBufferSize];
-  const ssize_t size = recv(pipe_.get(), buffer, sizeof(buffer), 0);
-  if (size < 0) {
-    if (errno == EAGAIN || errno == EINTR) return true;
-    LogPipeError(errno);
+  for (int reads = 0; reads < kMostReadsATurn; ++reads) {
+    const ssize_t size = recv(pipe_.get(), buffer, sizeof(buffer), 0);
+    if (size < 0) {
+      if (errno == EAGAIN || errno == EINTR) return true;
+      LogPipeError(errno);
+    }
+    if (size <= 0 || !reader_.DispatchInputData({buffer, static_cast<size_t>(size)})) return false;
   }
-  return size > 0 && reader_.DispatchInputData({buffer, static_cast<size_t>(size)});
+  return true;
 }
 
 bool ChannelWin::ProcessOutgoingMessages() {

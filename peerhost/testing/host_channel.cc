@@ -1,14 +1,23 @@
 #include "peerhost/testing/host_channel.h"
 
+#include <algorithm>
 #include <future>
 
 #include "peerhost/include/service_names.h"
 #include "peerhost/include/share_data.h"
+#include "platform/base/values.h"
 
 namespace transfer {
 namespace {
 
 constexpr std::chrono::milliseconds kBetweenTries{20};
+
+int TypeOf(const std::string& json) {
+  const auto value = base::JSONReader::Read(json);
+  int type = 0;
+  if (value && value->AsDictionary()) value->AsDictionary()->GetInteger("type", &type);
+  return type;
+}
 
 std::unique_ptr<HostChannel> AskForSession(base::TimeDelta limit) {
   const int service = ShareData::GetServicePid();
@@ -48,12 +57,30 @@ void HostChannel::Send(IPC::MessageType type, const std::string& text, const std
 }
 
 std::optional<HostChannel::Received> HostChannel::Next(base::TimeDelta limit) {
+  return Take([](Received&) { return true; }, limit);
+}
+
+std::optional<HostChannel::Received> HostChannel::Next(MessageId id, base::TimeDelta limit) {
+  return Take(
+      [id](Received& message) {
+        if (message.type != id.kind) return false;
+        if (!message.json_type) message.json_type = TypeOf(message.text);
+        return message.json_type == id.type;
+      },
+      limit);
+}
+
+std::optional<HostChannel::Received> HostChannel::Take(
+    const std::function<bool(Received&)>& is_wanted, base::TimeDelta limit) {
   std::unique_lock hold(mutex_);
-  changed_.wait_for(hold, std::chrono::microseconds(limit.InMicroseconds()),
-                    [this] { return closed_ || !received_.empty(); });
-  if (received_.empty()) return std::nullopt;
-  Received next = std::move(received_.front());
-  received_.pop_front();
+  auto found = received_.end();
+  changed_.wait_for(hold, std::chrono::microseconds(limit.InMicroseconds()), [&] {
+    found = std::ranges::find_if(received_, is_wanted);
+    return closed_ || found != received_.end();
+  });
+  if (found == received_.end()) return std::nullopt;
+  Received next = std::move(*found);
+  received_.erase(found);
   return next;
 }
 

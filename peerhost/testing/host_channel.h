@@ -8,12 +8,14 @@
 
 #include <condition_variable>
 #include <deque>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <optional>
 #include <string>
 
 #include "peerhost/include/channel_win.h"
+#include "peerhost/include/message_types.h"
 #include "platform/base/thread.h"
 
 namespace transfer {
@@ -25,6 +27,7 @@ class HostChannel : public IPC::Listener {
     uint32_t type;
     std::string text;  // JSON, or the name of a channel
     std::string body;
+    std::optional<int> json_type = {};  // known once somebody has waited for a "type"
   };
 
   // Null when nobody serves the name.
@@ -35,10 +38,15 @@ class HostChannel : public IPC::Listener {
 
   // In the order of arrival. None when nothing comes within the limit, or any more.
   std::optional<Received> Next(base::TimeDelta limit);
+  // The first one of that kind and "type". The others stay, in their order.
+  std::optional<Received> Next(MessageId id, base::TimeDelta limit);
   bool is_closed();
 
  private:
   HostChannel() = default;
+
+  std::optional<Received> Take(const std::function<bool(Received&)>& is_wanted,
+                               base::TimeDelta limit);
 
   void OnMessageReceived(const IPC::Message& message) override;
   void OnChannelError() override;

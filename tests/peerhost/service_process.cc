@@ -1,7 +1,9 @@
 #include "tests/peerhost/service_process.h"
 
+#include <fcntl.h>
 #include <signal.h>
 #include <stdlib.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -27,13 +29,20 @@ std::string MakeFolder(const char* core) {
   return folder;
 }
 
+// Open at both ends, so that neither side waits for the other.
+base::ScopedFD MakeFifo(const std::string& path) {
+  mkfifo(path.c_str(), 0600);
+  return base::ScopedFD(open(path.c_str(), O_RDWR | O_CLOEXEC));
+}
+
 }  // namespace
 
 ServiceProcess::ServiceProcess(const std::string& script, const char* core)
-    : folder_(MakeFolder(core)) {
+    : folder_(MakeFolder(core)), notices_(MakeFifo(folder_ + "/core.notices")) {
   const std::string program = folder_ + "/peerhost";
   setenv("CORE_SCRIPT", script.c_str(), 1);
   setenv("CORE_LOG", (folder_ + "/core.log").c_str(), 1);
+  setenv("CORE_NOTICES", (folder_ + "/core.notices").c_str(), 1);
   id_ = fork();
   if (id_ == 0) {
     execl(program.c_str(), program.c_str(), nullptr);
@@ -62,6 +71,15 @@ std::optional<int> ServiceProcess::WaitForExitCode(base::TimeDelta limit) {
   }
   id_ = 0;
   return WIFEXITED(status) ? WEXITSTATUS(status) : -WTERMSIG(status);
+}
+
+void ServiceProcess::Raise(const std::string& notice) {
+  std::string line = notice;
+  std::erase(line, '\n');
+  line += '\n';
+  if (write(notices_.get(), line.data(), line.size()) != std::ssize(line)) {
+    throw std::runtime_error("the notice wasn't written");
+  }
 }
 
 std::string ServiceProcess::CoreLog() const {

@@ -7,11 +7,10 @@
 #include <optional>
 #include <string>
 
-#include "peerhost/testing/host_channel.h"
+#include "peerhost/testing/test_host.h"
+#include "platform/base/files.h"
 
 namespace transfer {
-
-inline constexpr base::TimeDelta kLimit = base::TimeDelta::FromSeconds(30);
 
 // One at a time in a test program: its hosts find it through the program's own
 // runtime folder.
@@ -34,11 +33,15 @@ class ServiceProcess {
   // None when it is still running after the limit.
   std::optional<int> WaitForExitCode(base::TimeDelta limit = kLimit);
 
+  // Has the scripted core raise a notice on its own thread; see its notice_thread.h.
+  void Raise(const std::string& notice);
+
   // What the service did with the core so far.
   std::string CoreLog() const;
 
  private:
   const std::string folder_;
+  const base::ScopedFD notices_;
   pid_t id_;
 };
 

@@ -1,0 +1,27 @@
+// One JSON message of the host, as a handler reads it.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "platform/base/values.h"
+
+namespace transfer {
+
+// Valid while its handler runs. A member that is missing or of another kind counts as
+// its default.
+struct Request {
+  int Integer(std::string_view key, int default_value = 0) const;
+  bool Boolean(std::string_view key, bool default_value = false) const;
+  std::string String(std::string_view key) const;
+  // None unless the member is text that is a number as a whole.
+  std::optional<int64_t> Int64(std::string_view key) const;
+  // The host's own number for the request.
+  std::optional<int64_t> Serial() const { return Int64("serialID"); }
+
+  const base::DictionaryValue& json;
+  const std::string& body;  // empty for the kinds of message that have none
+};
+
+}  // namespace transfer

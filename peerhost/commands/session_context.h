@@ -1,0 +1,95 @@
+// All that a topic sees of its session.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string_view>
+#include <tuple>
+#include <type_traits>
+
+#include "peerhost/commands/request.h"
+#include "peerhost/commands/request_pairs.h"
+#include "peerhost/include/message_types.h"
+#include "peerhost/service/network_core.h"
+#include "platform/base/task_runner.h"
+
+namespace transfer {
+
+// What the service has beside the core, and shares with every session. Each may be empty.
+struct ServiceObjects {
+  // The figures of the bandwidth tests, -1 while one has no result.
+  std::function<int32_t()> upload_bandwidth = {};
+  std::function<int32_t()> download_bandwidth = {};
+};
+
+using OptionalMessage = std::optional<base::DictionaryValue>;
+
+// The beginning of a message: its "type".
+base::DictionaryValue NewMessage(MessageId id);
+// The beginning of an answer, or none for a request without a "serialID".
+OptionalMessage MakeReply(const Request& request);
+
+// Belongs to the thread "listener". Other threads get there through ToListener.
+class SessionContext {
+ public:
+  SessionContext(const SessionContext&) = delete;
+  SessionContext& operator=(const SessionContext&) = delete;
+
+  const NetworkCore& core() const { return core_; }
+  const ServiceObjects& service() const { return service_; }
+  RequestPairs& request_pairs() { return request_pairs_; }
+
+  // What the core is to tell of HTTP requests, once a host starts it.
+  IHttpQualityObserver* http_observer() const { return http_observer_.get(); }
+  void set_http_observer(scoped_refptr<IHttpQualityObserver> observer) {
+    http_observer_ = std::move(observer);
+  }
+
+  // Messages get their "ipcSendId" and leave in the order of the calls. Without a message,
+  // or once the channel has closed, nothing is sent.
+  virtual void SendCommunicationControl(OptionalMessage message) = 0;
+  virtual void SendTransportControl(OptionalMessage message) = 0;
+  virtual void SendCloudUploadControl(OptionalMessage message) = 0;
+  // `received` is when the answer came that this one passes on.
+  virtual void SendCommunicate(base::DictionaryValue message, std::string_view body,
+                               base::TimeTicks received) = 0;
+
+  // The numbered messages since the host's hello.
+  virtual int32_t send_count() const = 0;
+  virtual int32_t receive_count() const = 0;
+
+  // A callback that any thread may call, keep and destroy, also after the session has gone.
+  // It copies its arguments and posts them, even on "listener" itself. `function` runs there
+  // unless the session has stopped by then, so it may hold a plain pointer to its topic.
+  //
+  //   network().SetHttpResultCallback(session().ToListener(base::Bind(&Topic::OnCounts, this)));
+  template <class Function>
+  auto ToListener(Function function) const {
+    return [loop = loop_, stopped = stopped_, function]<class... Args>(Args... args) {
+      static_assert((... && !std::is_pointer_v<Args>), "copy what it points to");
+      // Shared, since a task is copied on its way.
+      auto held = std::make_shared<std::tuple<Args...>>(std::move(args)...);
+      loop->PostTask(FROM_HERE, [stopped, function, held] {
+        if (!*stopped) std::apply(function, std::move(*held));
+      });
+    };
+  }
+
+ protected:
+  SessionContext(NetworkCore core, ServiceObjects service);
+  ~SessionContext() { DropCallbacks(); }
+
+  // Those of ToListener, for good.
+  void DropCallbacks() { *stopped_ = true; }
+
+ private:
+  const NetworkCore core_;
+  const ServiceObjects service_;
+  RequestPairs request_pairs_;
+  scoped_refptr<IHttpQualityObserver> http_observer_;
+  const scoped_refptr<base::SequencedTaskRunner> loop_;
+  const std::shared_ptr<bool> stopped_ = std::make_shared<bool>(false);
+};
+
+}  // namespace transfer

@@ -1,0 +1,40 @@
+// One object of each topic, for one session.
+#pragma once
+
+#include <tuple>
+
+#include "peerhost/commands/service/start_commands.h"
+
+namespace transfer {
+
+template <class... Each>
+class TopicSet {
+ public:
+  explicit TopicSet(SessionContext* session) : topics_(Repeat<Each>(session)...) {}
+
+  template <class One>
+  One& Get() {
+    return std::get<One>(topics_);
+  }
+
+  // In the order of the list.
+  void Init() { (Get<Each>().Init(), ...); }
+  void Stop() { (Get<Each>().Stop(), ...); }
+
+ private:
+  template <class>
+  static SessionContext* Repeat(SessionContext* session) {
+    return session;
+  }
+
+  std::tuple<Each...> topics_;
+};
+
+// clang-format off
+struct Topics : TopicSet<
+    StartCommands> {
+  using TopicSet::TopicSet;
+};
+// clang-format on
+
+}  // namespace transfer

@@ -1,0 +1,76 @@
+#include "peerhost/process/single_instance_guard.h"
+
+#include <gtest/gtest.h>
+
+#include <optional>
+#include <thread>
+
+#include "tests/support/mutex_holder.h"
+
+namespace {
+
+constexpr wchar_t kTransfer[] = L"transfer";
+constexpr wchar_t kMainForm[] = L"main form";
+constexpr wchar_t kDestroy[] = L"destroy";
+
+// Who has a mutex while the new process asks, and what becomes of it.
+enum Held { kFree, kKept, kLetGo, kKilled };
+
+TEST(SingleInstanceGuard, DecidesByThreeMutexes) {
+  const struct {
+    const char* what;
+    Held transfer, main_form, destroy;
+    bool starts;
+    bool other_survives;
+  } cases[] = {
+      {"nobody else", kFree, kFree, kFree, true, true},
+      {"another service", kKept, kFree, kFree, false, true},
+      {"the main form stays", kKept, kKept, kFree, true, false},
+      {"the main form closes", kKept, kLetGo, kFree, false, true},
+      {"the main form crashes", kKept, kKilled, kFree, true, false},
+      {"the main form counts first", kKept, kLetGo, kKept, false, true},
+      {"destroying takes too long", kKept, kFree, kKept, true, false},
+      {"destroying crashes", kKept, kFree, kKilled, true, false},
+      {"destroying ends, the service stays", kKept, kFree, kLetGo, false, true},
+      {"destroying ends, the service too", kLetGo, kFree, kLetGo, true, true},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    std::optional<test::MutexHolder> transfer, main_form, destroy;
+    if (c.transfer != kFree) transfer.emplace(kTransfer);
+    if (c.main_form != kFree) main_form.emplace(kMainForm);
+    if (c.destroy != kFree) destroy.emplace(kDestroy);
+
+    const bool nothing_changes = c.main_form <= kKept && c.destroy <= kKept;
+    const base::TimeDelta limit = base::TimeDelta::FromMilliseconds(nothing_changes ? 50 : 20'000);
+    SingleInstanceGuard guard(kTransfer, kMainForm, kDestroy, {limit, limit});
+    std::thread later([&] {
+      // By now the guard waits for one of them.
+      if (!nothing_changes) std::this_thread::sleep_for(std::chrono::milliseconds(500));
+      const auto change = [](Held held, std::optional<test::MutexHolder>& holder) {
+        if (held == kLetGo) holder->LetGo();
+        if (held == kKilled) holder->Kill();
+      };
+      change(c.transfer, transfer);
+      change(c.main_form, main_form);
+      change(c.destroy, destroy);
+    });
+    EXPECT_EQ(guard.Acquire(), c.starts);
+    later.join();
+    if (c.transfer == kKept) {
+      EXPECT_EQ(transfer->IsRunning(), c.other_survives);
+    }
+  }
+}
+
+TEST(SingleInstanceGuard, KeepsTheTransferMutexUntilItGoes) {
+  NamedMutex transfer(kTransfer);
+  {
+    SingleInstanceGuard guard(kTransfer, kMainForm, kDestroy);
+    EXPECT_TRUE(guard.Acquire());
+    EXPECT_EQ(transfer.GetHolder(), getpid());
+  }
+  EXPECT_EQ(transfer.GetHolder(), 0);
+}
+
+}  // namespace

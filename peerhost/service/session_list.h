@@ -1,0 +1,41 @@
+// The service's sessions, and the way of a notice to their topics:
+//
+//   sessions.Tell(&StartCommands::SendNetworkStatus, status);
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "peerhost/commands/topics.h"
+#include "peerhost/service/transfer_session.h"
+
+namespace transfer {
+
+// Belongs to the thread "listener".
+class SessionList {
+ public:
+  void Add(std::unique_ptr<TransferSession> session) { sessions_.push_back(std::move(session)); }
+  // Stops the session, which goes once the loop has come back: its channel may still be at
+  // work. False for one that isn't in the list.
+  bool Remove(TransferSession* session);
+  // Stops and destroys all.
+  void Clear();
+
+  // To every session. One that no host has opened yet keeps the messages for it.
+  template <class One, class... Params, class... Args>
+  void Tell(void (One::*notice)(Params...), const Args&... args) {
+    for (const auto& session : sessions_) (session->topics().Get<One>().*notice)(args...);
+  }
+  // For notices that would pile up there.
+  template <class One, class... Params, class... Args>
+  void TellOpened(void (One::*notice)(Params...), const Args&... args) {
+    for (const auto& session : sessions_) {
+      if (session->is_opened()) (session->topics().Get<One>().*notice)(args...);
+    }
+  }
+
+ private:
+  std::vector<std::unique_ptr<TransferSession>> sessions_;
+};
+
+}  // namespace transfer

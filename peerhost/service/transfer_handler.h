@@ -1,0 +1,56 @@
+// The service itself: the network core, and a session for each host.
+//
+//   handler->LoadNetworkCore();
+//   handler->set_exit_callback(...);
+//   handler->Start();
+//   ...                          // until the exit callback comes
+//   handler->Stop();
+//
+// The public functions belong to the main thread, all else happens on the I/O thread
+// "listener".
+#pragma once
+
+#include <memory>
+
+#include "peerhost/service/network_core.h"
+#include "peerhost/service/session_list.h"
+#include "peerhost/service/transfer_listener.h"
+#include "platform/base/thread.h"
+
+namespace transfer {
+
+class TransferHandler : public base::RefCountedThreadSafe<TransferHandler> {
+ public:
+  // Null when there is no memory for it.
+  static scoped_refptr<TransferHandler> Create();
+
+  // From beside the program. False when there is no core that works.
+  bool LoadNetworkCore();
+
+  // Called on the I/O thread when the service has to end, perhaps more than once.
+  void set_exit_callback(base::Closure callback) { exit_callback_ = std::move(callback); }
+
+  // Returns at once.
+  void Start();
+  // Ends all sessions and the I/O thread. Threads of the core may go on until the
+  // handler goes; what they tell is dropped.
+  void Stop();
+
+ private:
+  friend class base::RefCountedThreadSafe<TransferHandler>;
+  TransferHandler() = default;
+  ~TransferHandler();
+
+  bool CreateSession(const std::string& channel);
+  void OnSessionError(TransferSession* session);
+
+  base::ScopedNativeLibrary library_;  // outlives its objects
+  NetworkCore core_;
+  ServiceObjects service_;
+  base::Closure exit_callback_ = [] {};
+  std::unique_ptr<TransferListener> listener_;
+  SessionList sessions_;
+  base::Thread thread_{"listener"};
+};
+
+}  // namespace transfer
