@@ -73,7 +73,7 @@ struct ICorePlayer2Sink : IUnknown {
 };
 
 // Names the window that video is drawn into. Held without a reference: it lives
-// as long as any player of the process.
+// as long as any player of the process, and is forgotten with the last.
 struct IVideoWindowProvider : IUnknown {
   virtual HWND GetVideoWindow() = 0;
 
