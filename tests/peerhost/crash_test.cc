@@ -26,6 +26,11 @@ using testing::SizeIs;
 constexpr char kWrite[] = R"("kind":"write")";
 constexpr char kCountedOnce[] = R"({"crash_1010":{"Count":1}})";
 constexpr char kHeapText[] = "text on the heap";
+#ifdef ZENMO_SANITIZED
+constexpr size_t kLargestDump = 5'000'000;  // a sanitizer's data fills 256 KiB of each stack
+#else
+constexpr size_t kLargestDump = 1'000'000;
+#endif
 
 std::string DataPath(const wchar_t* name) { return GetDataFolder(name).AsUTF8(); }
 std::string Counts() { return test::ReadFile(DataPath(L"zmservice_crash.json")); }
@@ -113,7 +118,7 @@ TEST_F(Crash, LeavesADumpThatGdbOpens) {
   const fs::path dump = Dumps()[0];
   EXPECT_THAT(dump.filename().string(),
               testing::MatchesRegex("1010-0-[0-9a-f]{32}-[0-9-]{10}_[0-9_]{8}\\.dmp"));
-  EXPECT_LT(fs::file_size(dump), 1'000'000u);
+  EXPECT_LT(fs::file_size(dump), kLargestDump);
   EXPECT_EQ(fs::status(dump).permissions(), fs::perms(0600));
   EXPECT_EQ(Counts(), kCountedOnce);
   EXPECT_EQ(test::ReadFile(dump).find(secret), std::string::npos);
@@ -176,7 +181,7 @@ TEST_P(CrashOfAKind, LeavesOneReport) {
   EXPECT_EQ(CrashWith(GetParam().fault), GetParam().signal);
   EXPECT_EQ(Counts(), kCountedOnce);
   ASSERT_THAT(Dumps(), SizeIs(1));
-  EXPECT_LT(fs::file_size(Dumps()[0]), 1'000'000u);
+  EXPECT_LT(fs::file_size(Dumps()[0]), kLargestDump);
   EXPECT_THAT(Gdb(Dumps()[0], "bt 12"), ContainsRegex(GetParam().on_the_stack));
 }
 
