@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <array>
-#include <boost/crc.hpp>
 #include <vector>
 
 #include "platform/base/numbers.h"
@@ -26,10 +25,32 @@ Table ReadTable() {
   return table;
 }
 
+// [n][b] is what the byte b adds to the CRC when n more bytes follow it. The
+// polynomial is 0x1021, reflected.
+constexpr auto kCrc16Slices = [] {
+  std::array<std::array<uint16_t, 256>, 8> slices{};
+  for (size_t byte = 0; byte < 256; ++byte) {
+    auto crc = static_cast<uint16_t>(byte);
+    for (auto& slice : slices) {
+      for (int bit = 0; bit < 8; ++bit) crc = crc >> 1 ^ (crc & 1 ? 0x8408 : 0);
+      slice[byte] = crc;
+    }
+  }
+  return slices;
+}();
+
+// Eight bytes at a time (slicing-by-8): a relay checks or makes three of these for
+// every message.
 uint16_t Crc16(std::span<const uint8_t> bytes) {
-  boost::crc_optimal<16, 0x1021, 0xFFFF, 0, true, true> crc;
-  crc.process_bytes(bytes.data(), bytes.size());
-  return crc.checksum();
+  const auto& slice = kCrc16Slices;
+  uint16_t crc = 0xFFFF;
+  for (; bytes.size() >= 8; bytes = bytes.subspan(8)) {
+    crc = slice[7][bytes[0] ^ (crc & 0xFF)] ^ slice[6][bytes[1] ^ crc >> 8] ^ slice[5][bytes[2]] ^
+          slice[4][bytes[3]] ^ slice[3][bytes[4]] ^ slice[2][bytes[5]] ^ slice[1][bytes[6]] ^
+          slice[0][bytes[7]];
+  }
+  for (const uint8_t byte : bytes) crc = crc >> 8 ^ slice[0][byte ^ (crc & 0xFF)];
+  return crc;
 }
 
 void ApplyTable(std::span<uint8_t> bytes, uint32_t start) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <boost/crc.hpp>
 #include <numeric>
 #include <string_view>
 #include <vector>
@@ -17,6 +18,16 @@ TEST(Scramble, ChecksumsAreTheCataloguesOwn) {
   EXPECT_EQ(Crc32({}), 0xFFFFFFFFu);
   std::vector<uint8_t> digits = Bytes("123456789");
   EXPECT_EQ(UnscrambleBuffer(digits), 0x6F91);
+}
+
+TEST(Scramble, Crc16AgreesWithAnotherImplementationAtEveryLength) {
+  std::vector<uint8_t> bytes;
+  while (bytes.size() < 300) {
+    boost::crc_optimal<16, 0x1021, 0xFFFF, 0, true, true> oracle;
+    oracle.process_bytes(bytes.data(), bytes.size());
+    ASSERT_EQ(UnscrambleBuffer(bytes), oracle.checksum()) << bytes.size();
+    bytes.push_back(static_cast<uint8_t>(oracle.checksum()));
+  }
 }
 
 TEST(Scramble, ComesBackWithItsChecksum) {
