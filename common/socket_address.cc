@@ -15,4 +15,12 @@ std::string SockAddrToString(uint32_t ip) {
   return inet_ntop(AF_INET, &address, text, sizeof(text));
 }
 
+sockaddr_in ToSockaddrIn(SocketAddress address) {
+  sockaddr_in system{};
+  system.sin_family = AF_INET;
+  system.sin_addr.s_addr = address.ip;
+  system.sin_port = htons(address.port);
+  return system;
+}
+
 }  // namespace zenmo

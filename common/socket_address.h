@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+struct sockaddr_in;
+
 namespace zenmo {
 
 struct SocketAddress {
@@ -18,5 +20,8 @@ struct SocketAddress {
 // "127.0.0.1" as an address in network byte order; 0 for any other text.
 uint32_t StringToSockAddr(std::string_view text);
 std::string SockAddrToString(uint32_t ip);
+
+// As the socket calls take it.
+sockaddr_in ToSockaddrIn(SocketAddress address);
 
 }  // namespace zenmo

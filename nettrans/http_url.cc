@@ -88,6 +88,13 @@ std::string JoinUrl(std::string_view url, std::string_view location) {
   return std::string(path < url.size() ? url.substr(0, url.rfind('/')) : url) + "/" + rest;
 }
 
+std::string WithoutLogin(std::string_view url) {
+  const size_t authority = SchemeLength(url);
+  const size_t at = url.substr(0, url.find('/', authority)).rfind('@');
+  if (at == url.npos) return std::string(url);
+  return std::string(url.substr(0, authority)).append(url.substr(at + 1));
+}
+
 std::string UrlEncode(std::string_view text) {
   std::string encoded;
   for (char c : text) {

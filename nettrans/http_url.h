@@ -28,6 +28,9 @@ bool SplitHttpUrl(std::string_view url, std::string* path, std::string* host);
 // Where a redirect from `url` leads. A location without a scheme is relative.
 std::string JoinUrl(std::string_view url, std::string_view location);
 
+// For logs: a password may stand before the host.
+std::string WithoutLogin(std::string_view url);
+
 // For a query: a blank becomes "+", all but letters and digits "%XX".
 std::string UrlEncode(std::string_view text);
 

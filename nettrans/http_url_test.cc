@@ -76,6 +76,11 @@ TEST(HttpUrl, JoinsALocationToTheUrlThatItCameFrom) {
   for (const auto& [url, location, joined] : cases) EXPECT_EQ(JoinUrl(url, location), joined);
 }
 
+TEST(HttpUrl, KeepsALoginOutOfLogs) {
+  EXPECT_EQ(WithoutLogin("http://name:p@ss@a:81/b@c"), "http://a:81/b@c");
+  EXPECT_EQ(WithoutLogin("a/b@c"), "a/b@c");
+}
+
 TEST(HttpUrl, EncodesAllButLettersAndDigits) {
   EXPECT_EQ(UrlEncode("aZ9 -_.&\xE6"), "aZ9+%2D%5F%2E%26%E6");
 }

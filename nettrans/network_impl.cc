@@ -11,6 +11,7 @@ namespace zenmo_network::detail {
 namespace {
 
 constexpr base::TimeDelta kLookForStop = base::TimeDelta::FromMilliseconds(20);
+constexpr int kPortTries = 10;
 
 enum ConnectType {
   kDirect = 1,
@@ -35,6 +36,10 @@ ProxySettings ToSettings(const TProxy& proxy, uint32_t ip) {
   settings.user = base::WideToUTF8(proxy.user);
   settings.password = base::WideToUTF8(proxy.password);
   return settings;
+}
+
+ProxySettings AsAddressed(const TProxy& proxy) {
+  return ToSettings(proxy, zenmo::StringToSockAddr(base::WideToUTF8(proxy.host)));
 }
 
 }  // namespace
@@ -92,6 +97,7 @@ bool NetworkImpl::SetConfig(const NetworkConfig& config) {
   }
   if (!config.accessControlAllowOrigin.empty()) {
     config_.accessControlAllowOrigin = config.accessControlAllowOrigin;
+    poster_.SetAllowedOrigin(base::WideToUTF8(config.accessControlAllowOrigin));
   }
   return true;
 }
@@ -126,14 +132,22 @@ bool NetworkImpl::SetProxy(const TProxy& proxy) {
   return true;
 }
 
-int32_t NetworkImpl::TestProxy(TProxy proxy) {
+int32_t NetworkImpl::TestProxy(TProxy proxy, int32_t timeout_ms) {
   if (proxy.type == kSystemProxy && !ReadSystemProxy(&proxy)) return 1;  // there is none to fail
+  if (!IsRunning()) return -1;
   bool works = false;
-  if (proxy.type == kSocks5Proxy && IsRunning()) {
-    const uint32_t ip = zenmo::StringToSockAddr(base::WideToUTF8(proxy.host));
-    works = Socks5UdpAssociation::Open(ToSettings(proxy, ip), stopping_) != nullptr;
+  if (proxy.type == kSocks5Proxy) {
+    works = Socks5UdpAssociation::Open(AsAddressed(proxy), stopping_) != nullptr;
+  } else if (proxy.type == kHttpProxy || proxy.type == kSystemProxy) {
+    works = url_requester_.ProbeProxy(MakeEffectiveProxy(proxy), timeout_ms);
   }
   return works ? 1 : -1;
+}
+
+bool NetworkImpl::Post(uint32_t type_or_command, zenmo::SocketAddress address, uint64_t serial,
+                       std::span<const uint8_t> data, const TProxy* proxy, bool force_udp) {
+  return poster_.Post(type_or_command, address, data, force_udp, serial,
+                      proxy ? std::optional(AsAddressed(*proxy)) : std::nullopt);
 }
 
 void NetworkImpl::SetStatusChangedCallback(StatusChangedFn fn, void* context) {
@@ -168,6 +182,7 @@ bool NetworkImpl::Start() {
 void NetworkImpl::RequestStop() {
   stopping_ = true;
   engine_.RequestStop();
+  http_.RequestStop();
 }
 
 void NetworkImpl::Stop() {
@@ -179,6 +194,7 @@ void NetworkImpl::Stop() {
   started_ = false;
   neighbourhood_.StopRelayClient();
   udp_.Stop();
+  http_.Stop();
   http_stacks_.Stop();
   // Once no thread delivers messages any more.
   neighbourhood_.Stop();
@@ -198,22 +214,48 @@ bool NetworkImpl::DoStart() {
   neighbourhood_.LearnAddresses();
   NetworkConfig config;
   GetConfig(&config);
-  if (udp_.Start(static_cast<uint16_t>(config.port))) {
-    connect_type_ = kDirect;
-    local_port_ = udp_.local_port();
+  if (const uint16_t port = BindPorts(config)) {
+    local_port_ = port;
     std::lock_guard hold(config_mutex_);
     config_.port = local_port_;
   }
   const bool running = engine_.Start();
-  if (stopping_) engine_.RequestStop();  // asked for before there was anything to stop
+  if (stopping_) RequestStop();  // asked for before there was anything to stop
   neighbourhood_.Start(static_cast<uint16_t>(local_port_));
   started_ = running;
   return running;
 }
 
+// Peers are told one port, so UDP and HTTP look for one that both can have. 0 for none.
+uint16_t NetworkImpl::BindPorts(const NetworkConfig& config) {
+  HttpClient::Options http{.policy_request = base::WideToUTF8(config.flashRequest),
+                           .policy_response = base::WideToUTF8(config.flashResponse)};
+  auto port = static_cast<uint16_t>(config.port);
+  for (int i = 0; i < kPortTries && udp_.Start(port); ++i) {
+    port = http.main_port = udp_.local_port();
+    if (http_.Start(http)) {
+      if (http_.main_port() == port) {
+        connect_type_ = kDirect;
+        return port;
+      }
+      port = http_.main_port();
+    }
+    http_.Stop();
+    udp_.Stop();
+  }
+  const bool has_udp = udp_.Start(static_cast<uint16_t>(config.port));
+  http.main_port = 80;
+  const bool has_http = http_.Start(http);
+  return has_udp ? udp_.local_port() : has_http ? http_.main_port() : 0;
+}
+
 void NetworkImpl::ApplyProxySettings() {
   planner_.SetSystemProxy(FindSystemProxy());
   const TProxy proxy = GetProxy();
+  const ProxySettings effective = proxy.type == kSystemProxy ? planner_.system_proxy()
+                                  : proxy.type == kNoProxy   ? ProxySettings()
+                                                             : MakeEffectiveProxy(proxy);
+  planner_.SetEffectiveProxy(effective);
   switch (proxy.type) {
     case kNoProxy:
       planner_.SetRoute(true, false);
@@ -221,11 +263,11 @@ void NetworkImpl::ApplyProxySettings() {
       break;
     case kSocks5Proxy:
       // Without an agreement datagrams go directly.
-      planner_.SetRoute(true, udp_.AssociateSocks5(MakeEffectiveProxy(proxy), stopping_));
+      planner_.SetRoute(true, udp_.AssociateSocks5(effective, stopping_));
       connect_type_ = kThroughSocks5;
       break;
     case kHttpProxy:
-      planner_.SetRoute(false, MakeEffectiveProxy(proxy).type != kNoProxy);
+      planner_.SetRoute(false, effective.type != kNoProxy);
       connect_type_ = kThroughHttpProxy;
       break;
     case kSystemProxy:
@@ -302,15 +344,28 @@ void NetworkImpl::PublishTryCounts() {
 }
 
 void NetworkImpl::OnReceive(RecvPackage message) {
-  last_receive_time_ = base::TimeTicks::Now();
+  if (message.socket.ip != 0 || message.length() > 0) last_receive_time_ = base::TimeTicks::Now();
   if (engine_.HandleReply(message)) return;
+  if (message.validPackage && message.httpVerb == kGetRequest) AnswerCrossDomain(message);
   const int32_t word = message.command();
-  if (word >= 0 && message.httpVerb != 1) {
+  if (word >= 0 && message.httpVerb != kGetRequest) {
     const bool received = observers_.NotifyReceiverByCommandID(word, message);
     if (word == 35) planner_.OnCommand35(message.socket);
     if (observers_.NotifyCommandIDReply(word, message) || received) return;
   }
   engine_.QueueReceived(std::move(message));
+}
+
+// No other GET is answered: its connection ends when it has been idle for long enough.
+void NetworkImpl::AnswerCrossDomain(const RecvPackage& request) {
+  if (!base::EqualsIgnoreCase(request.uri, "/crossdomain.xml")) return;
+  NetworkConfig config;
+  GetConfig(&config);
+  const std::string policy = base::WideToUTF8(config.flashResponse);
+  RecvPackage unframed = request;
+  unframed.protocolVer = kCheckedBody;
+  http_.SendResponse(unframed, {{"Content-Type", "text/xml"}},
+                     std::vector<uint8_t>(policy.begin(), policy.end()));
 }
 
 }  // namespace zenmo_network::detail

@@ -17,6 +17,7 @@
 #include "nettrans/commands/command_sender.h"
 #include "nettrans/commands/message_observers.h"
 #include "nettrans/commands/serial_source.h"
+#include "nettrans/commands/url_requester.h"
 #include "nettrans/http/http_stacks.h"
 #include "nettrans/include/network_config.h"
 #include "nettrans/neighbourhood/neighbourhood.h"
@@ -35,7 +36,9 @@ class NetworkImpl {
   bool SetConfig(const NetworkConfig& config);
   TProxy GetProxy() const;
   bool SetProxy(const TProxy& proxy);
-  int32_t TestProxy(TProxy proxy);
+  int32_t TestProxy(TProxy proxy, int32_t timeout_ms);
+  bool Post(uint32_t type_or_command, zenmo::SocketAddress address, uint64_t serial,
+            std::span<const uint8_t> data, const TProxy* proxy, bool force_udp);
   void SetStatusChangedCallback(StatusChangedFn fn, void* context);
   void SetTryCountsCallback(TryCountsCallback callback);
 
@@ -60,6 +63,8 @@ class NetworkImpl {
   const CommandPlanner& planner() const { return planner_; }
   CommandPoster& poster() { return poster_; }
   CommandSender& sender() { return sender_; }
+  UrlRequester& url_requester() { return url_requester_; }
+  const HttpClient& http_client() const { return http_; }
   CommandEngine& engine() { return engine_; }
   MessageObservers& observers() { return observers_; }
   AsyncDns& dns() { return dns_; }
@@ -76,6 +81,7 @@ class NetworkImpl {
   // On the start thread.
   void ThreadMain();
   bool DoStart();
+  uint16_t BindPorts(const NetworkConfig& config);
   void ApplyProxySettings();
   ProxySettings FindSystemProxy();
   ProxySettings MakeEffectiveProxy(const TProxy& proxy);
@@ -87,6 +93,7 @@ class NetworkImpl {
 
   // On the thread that received the message.
   void OnReceive(RecvPackage message);
+  void AnswerCrossDomain(const RecvPackage& request);
 
   mutable std::mutex config_mutex_;
   NetworkConfig config_;
@@ -111,10 +118,13 @@ class NetworkImpl {
   CommandPlanner planner_{&servers_};
   MessageObservers observers_;
   UdpClient udp_;
-  CommandPoster poster_{&udp_, &planner_, &serials_};
+  HttpClient http_{[this](RecvPackage message) { OnReceive(std::move(message)); }};
+  CommandPoster poster_{&udp_, &http_, &planner_, &serials_};
   AsyncDns dns_;
-  CommandEngine engine_{&udp_, &dns_, &servers_};
+  HttpAttempts http_attempts_{&http_, &planner_, &servers_};
+  CommandEngine engine_{&udp_, &http_attempts_, &dns_, &servers_};
   CommandSender sender_{&engine_, &planner_, &poster_, &serials_};
+  UrlRequester url_requester_{&engine_, &planner_, &servers_, &serials_};
   Neighbourhood neighbourhood_;
   base::Thread start_thread_{"NetworkStart"};
 };

@@ -36,7 +36,9 @@ void NetworkInstance::GetProxy(TProxy* proxy) { *proxy = impl_->GetProxy(); }
 
 bool NetworkInstance::SetProxy(const TProxy& proxy) { return impl_->SetProxy(proxy); }
 
-int32_t NetworkInstance::TestProxy(const TProxy& proxy, int32_t) { return impl_->TestProxy(proxy); }
+int32_t NetworkInstance::TestProxy(const TProxy& proxy, int32_t timeout_ms) {
+  return impl_->TestProxy(proxy, timeout_ms);
+}
 
 void NetworkInstance::SetStatusChangedCallback(StatusChangedFn fn, void* context) {
   impl_->SetStatusChangedCallback(fn, context);
@@ -81,6 +83,59 @@ NetworkError NetworkInstance::SendCommand(int32_t filter_id, int32_t command_id,
                                      std::move(completion));
 }
 
+NetworkError NetworkInstance::NonblockingHttpGet(const std::string& url, const HttpPairs& headers,
+                                                 int32_t timeout_ms, HttpCompletion completion) {
+  return impl_->url_requester().NonblockingHttpRequest(
+      "NonblockingHttpGet", {.url = url, .headers = headers, .timeout_ms = timeout_ms},
+      std::move(completion));
+}
+
+NetworkError NetworkInstance::NonblockingHttpPost(const std::string& url,
+                                                  const HttpPairs& parameters,
+                                                  const HttpPairs& headers, const void* body,
+                                                  int32_t length, int32_t timeout_ms,
+                                                  HttpCompletion completion) {
+  return impl_->url_requester().NonblockingHttpRequest("NonblockingHttpPost",
+                                                       {.url = url,
+                                                        .get = false,
+                                                        .parameters = parameters,
+                                                        .headers = headers,
+                                                        .body = Bytes(body, length),
+                                                        .timeout_ms = timeout_ms},
+                                                       std::move(completion));
+}
+
+NetworkError NetworkInstance::NonblockingHttpRequest(
+    const std::string& url, bool get, bool keep_alive, const HttpPairs& parameters,
+    const HttpPairs& headers, const std::string& body, const HttpUpload* upload, int32_t timeout_ms,
+    nettrans::HttpStreamReceiver* observer, uint64_t session_id, HttpCompletion completion) {
+  return impl_->url_requester().NonblockingHttpRequest(
+      "NonblockingHttpRequest",
+      {url, get, keep_alive, parameters, headers,
+       Bytes(body.data(), static_cast<int32_t>(body.size())), upload, observer, session_id,
+       timeout_ms},
+      std::move(completion));
+}
+
+NetworkError NetworkInstance::NonblockingHttpWithHostPort(int32_t port, bool get, bool keep_alive,
+                                                          uint64_t serial, const void* data,
+                                                          int32_t length, int32_t timeout_ms,
+                                                          const std::string& host,
+                                                          CommandCompletion completion) {
+  return impl_->url_requester().NonblockingHttpWithHostPort(
+      host, port,
+      {get, keep_alive, serial, Bytes(data, length), timeout_ms, std::move(completion)});
+}
+
+NetworkError NetworkInstance::NonblockingHttpByCommand(int32_t filter_id, int32_t command_id,
+                                                       bool get, uint64_t serial, const void* data,
+                                                       int32_t length, int32_t timeout_ms,
+                                                       CommandCompletion completion) {
+  return impl_->url_requester().NonblockingHttpByCommand(
+      filter_id, command_id,
+      {get, false, serial, Bytes(data, length), timeout_ms, std::move(completion)});
+}
+
 NetworkError NetworkInstance::SendCommandWithSerial(int32_t filter_id, int32_t command_id,
                                                     const void* data, int32_t length,
                                                     uint64_t serial, int32_t timeout_ms,
@@ -117,10 +172,10 @@ void NetworkInstance::RemoveReplyObserver(int32_t command_id, ReplyObserverFn fn
   impl_->observers().RemoveReplyObserver(command_id, fn, context);
 }
 
-bool NetworkInstance::Post(uint32_t type_or_command, uint32_t ip, uint16_t port, uint64_t,
-                           const void* data, int32_t length, int32_t, const TProxy*,
+bool NetworkInstance::Post(uint32_t type_or_command, uint32_t ip, uint16_t port, uint64_t serial,
+                           const void* data, int32_t length, int32_t, const TProxy* proxy,
                            bool force_udp) {
-  return impl_->poster().Post(type_or_command, {ip, port}, Bytes(data, length), force_udp);
+  return impl_->Post(type_or_command, {ip, port}, serial, Bytes(data, length), proxy, force_udp);
 }
 
 bool NetworkInstance::PostToServer(int32_t filter_id, int32_t command_id, const void* data,
@@ -147,6 +202,17 @@ bool NetworkInstance::SendThroughRelay(uint32_t relay_ip, uint16_t relay_port, u
                                        const void* data, int32_t length) {
   const auto relay = impl_->neighbourhood().relay_client();
   return relay && relay->SendToUser({relay_ip, relay_port}, user_id, Bytes(data, length));
+}
+
+NetworkError NetworkInstance::SendHttpRequest(
+    const std::string& url, bool get, int32_t* http_status, void* reply, int32_t* reply_length,
+    int32_t timeout_ms, const HttpUpload* upload, const HttpPairs& parameters,
+    const HttpPairs& headers, nettrans::HttpStreamReceiver* observer, const void* data,
+    int32_t length, uint64_t session_id, bool keep_alive, UrlChangedFn url_changed, void* context) {
+  return impl_->url_requester().SendHttpRequest(
+      {url, get, keep_alive, parameters, headers, Bytes(data, length), upload, observer, session_id,
+       timeout_ms},
+      http_status, reply, reply_length, url_changed, context);
 }
 
 void NetworkInstance::SetHttpResultCallback(TryCountsCallback callback) {
@@ -258,6 +324,8 @@ int32_t NetworkInstance::SetTransmissionOverride(int32_t value) {
 void NetworkInstance::TakeIpRequestStats(IpRequestStats* out) {
   if (const auto relay = impl_->neighbourhood().relay_client()) *out = relay->TakeStats();
 }
+
+int32_t NetworkInstance::GetHttpSocketCount() { return impl_->http_client().connecting_count(); }
 
 void NetworkInstance::MarkStartTime() { impl_->MarkStartTime(); }
 

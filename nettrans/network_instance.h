@@ -35,6 +35,23 @@ class NetworkInstance : public zenmo::Implements<AbsentOperations> {
   NetworkError SendCommand(int32_t filter_id, int32_t command_id, uint64_t serial, const void* data,
                            int32_t length, int32_t timeout_ms,
                            CommandCompletion completion) override;
+  NetworkError NonblockingHttpGet(const std::string& url, const HttpPairs& headers,
+                                  int32_t timeout_ms, HttpCompletion completion) override;
+  NetworkError NonblockingHttpPost(const std::string& url, const HttpPairs& parameters,
+                                   const HttpPairs& headers, const void* body, int32_t length,
+                                   int32_t timeout_ms, HttpCompletion completion) override;
+  NetworkError NonblockingHttpRequest(const std::string& url, bool get, bool keep_alive,
+                                      const HttpPairs& parameters, const HttpPairs& headers,
+                                      const std::string& body, const HttpUpload* upload,
+                                      int32_t timeout_ms, nettrans::HttpStreamReceiver* observer,
+                                      uint64_t session_id, HttpCompletion completion) override;
+  NetworkError NonblockingHttpWithHostPort(int32_t port, bool get, bool keep_alive, uint64_t serial,
+                                           const void* data, int32_t length, int32_t timeout_ms,
+                                           const std::string& host,
+                                           CommandCompletion completion) override;
+  NetworkError NonblockingHttpByCommand(int32_t filter_id, int32_t command_id, bool get,
+                                        uint64_t serial, const void* data, int32_t length,
+                                        int32_t timeout_ms, CommandCompletion completion) override;
   NetworkError SendCommandWithSerial(int32_t filter_id, int32_t command_id, const void* data,
                                      int32_t length, uint64_t serial, int32_t timeout_ms,
                                      int32_t attempt_index) override;
@@ -57,6 +74,12 @@ class NetworkInstance : public zenmo::Implements<AbsentOperations> {
   void RemoveReceiver(int32_t command_id, CommandReceiverFn fn, void* context) override;
   bool SendThroughRelay(uint32_t relay_ip, uint16_t relay_port, uint32_t user_id, const void* data,
                         int32_t length) override;
+  NetworkError SendHttpRequest(const std::string& url, bool get, int32_t* http_status, void* reply,
+                               int32_t* reply_length, int32_t timeout_ms, const HttpUpload* upload,
+                               const HttpPairs& parameters, const HttpPairs& headers,
+                               nettrans::HttpStreamReceiver* observer, const void* data,
+                               int32_t length, uint64_t session_id, bool keep_alive,
+                               UrlChangedFn url_changed, void* context) override;
   void SetHttpResultCallback(TryCountsCallback callback) override;
   NetworkError NonblockingCUrlGet(const std::string& url, int32_t body_mode,
                                   const HttpPairs& headers, HttpCompletion completion) override;
@@ -92,6 +115,7 @@ class NetworkInstance : public zenmo::Implements<AbsentOperations> {
   int32_t ByteChecksum(const void* data, int32_t count) override;
   int32_t SetTransmissionOverride(int32_t value) override;
   void TakeIpRequestStats(IpRequestStats* out) override;
+  int32_t GetHttpSocketCount() override;
   void MarkStartTime() override;
   base::TimeTicks GetStartTime() override;
   bool IsStartTimeMarked() override;

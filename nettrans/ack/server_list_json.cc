@@ -204,7 +204,7 @@ bool ParseUrlHostMap(const Value& data, UrlHostMap* map) {
   std::string text;
   if (data.GetAsString(&text)) {
     if (text.empty()) return true;
-    const std::unique_ptr<Value> parsed = base::JSONReader::Read(text);
+    const std::unique_ptr<Value> parsed = base::JSONReader::ReadWithComments(text);
     return parsed && !parsed->GetAsString(&text) && ParseUrlHostMap(*parsed, map);
   }
   const ListValue* list = AsArray(data);

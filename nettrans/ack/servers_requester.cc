@@ -23,7 +23,7 @@ std::string Vector() { return base::GetSetting("SERVERS_VECTOR", "WavefieldIVSEE
 
 // Null counts as an object without members; anything but these two is null.
 std::unique_ptr<DictionaryValue> ParseObject(const std::string& text) {
-  const std::unique_ptr<Value> value = base::JSONReader::Read(text);
+  const std::unique_ptr<Value> value = base::JSONReader::ReadWithComments(text);
   if (!value) return nullptr;
   if (value->is_null()) return std::make_unique<DictionaryValue>();
   const DictionaryValue* object = value->AsDictionary();
@@ -59,6 +59,7 @@ bool ServersRequester::LoadCache() {
   }
   std::string base64;
   if (!zenmo::AesDecrypt(Key(), Vector(), cipher, &base64)) {
+    LOG(ERROR) << "AckAesDecryption出错!wrong key or vector, or a damaged file";
     LOG(ERROR) << "AES解密出错";
     return false;
   }
@@ -117,6 +118,7 @@ bool ServersRequester::SaveCache() const {
 
   std::string cipher;
   if (!zenmo::AesEncrypt(Key(), Vector(), base::Base64Encode(text + "\n"), &cipher)) {
+    LOG(ERROR) << "AesEncryption出错!key and vector need 16 bytes each";
     LOG(ERROR) << "AES加密出错";
     return false;
   }

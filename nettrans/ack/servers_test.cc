@@ -239,6 +239,7 @@ TEST(ServersCache, LetsADeveloperReplaceLists) {
   } cases[] = {
       {"whole", "{" + lists + "}", true, 2},
       {"debug off, but whole", "{\"debug\":0," + lists + "}", true, 2},
+      {"with comments", "// mine\n{/* two */" + lists + "}", true, 2},
       {"no JSON", "{", true, 1},
       {"empty", "", true, 1},
       {"no lists", R"({"data":[]})", false, 1},

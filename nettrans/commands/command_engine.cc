@@ -14,7 +14,28 @@ using zenmo::NetworkError;
 
 constexpr base::TimeDelta kPause = base::TimeDelta::FromMilliseconds(10);
 constexpr base::TimeDelta kReplyStored = base::TimeDelta::FromSeconds(2);
-constexpr uint8_t kPlainHttpBody = 0xFF;  // no command travels in one
+
+bool IsGoodAnswer(const RecvPackage& message) {
+  return message.validPackage && message.httpResponseCode >= 200 && message.httpResponseCode < 400;
+}
+
+bool UploadFailed(const CommandPackage& package) {
+  return !package.tickets.empty() && package.tickets.back()->upload_failed;
+}
+
+// Of a package that nobody waits for, to the first of its three that is there.
+void TellEnd(const CommandPackage& package, int32_t status, const uint8_t* data, int32_t length) {
+  if (package.serialResultFn) {
+    package.serialResultFn(package.serial, package.errorCode, data, length);
+  } else if (package.resultFn) {
+    package.resultFn(package.errorCode, status, data, length);
+  } else if (package.observer && package.errorCode != NetworkError::kOk) {
+    package.observer->OnFailedUrl(package.http.url, zenmo::SockAddrToString(package.destServer.ip),
+                                  package.responseCode);
+    package.observer->OnRequestFailed(static_cast<int32_t>(package.errorCode),
+                                      package.responseCode);
+  }
+}
 
 }  // namespace
 
@@ -49,8 +70,10 @@ bool CommandEngine::Add(std::shared_ptr<CommandPackage> package) {
   if (!running_ || stop_.IsSignaled()) return false;
   if (package->timeoutMs == -1) package->timeoutMs = default_timeout_;
   package->startTime = base::TimeTicks::Now();
-  const uint64_t serial = package->serial;
-  pending_[serial] = std::move(package);
+  std::shared_ptr<CommandPackage>& place = pending_[package->serial];
+  if (place) place->CloseConnections();
+  place = std::move(package);
+  queued_ = true;
   return true;
 }
 
@@ -61,6 +84,7 @@ NetworkError CommandEngine::EnqueueAndWait(const std::shared_ptr<CommandPackage>
   if (!Add(package)) return NetworkError::kNotRunning;
   hold.unlock();
   const bool ended = answered.Wait(std::nullopt);
+  if (package->observer || package->askedFor.upload) http_->WaitForCallbacks();
 
   hold.lock();
   // However the wait ended, no late reply finds the caller's buffer.
@@ -94,14 +118,21 @@ bool CommandEngine::TakeReply(uint64_t serial, void* buffer, int32_t* length) {
 }
 
 void CommandEngine::RunLoop() {
-  while (!stop_.TimedWait(kPause)) {
-    std::unique_lock hold(mutex_);
-    RunPendingPass();
-    const std::vector<RecvPackage> unmatched = ProcessReceived();
-    hold.unlock();
-    if (pass_callback_) pass_callback_(unmatched);
-  }
+  base::TimeDelta pause = kPause;
+  while (!stop_.TimedWait(pause)) pause = RunPass() ? base::TimeDelta() : kPause;
   EndAll();
+}
+
+// True when the next one shouldn't wait: messages came, and have led to new packages.
+bool CommandEngine::RunPass() {
+  std::unique_lock hold(mutex_);
+  RunPendingPass();
+  const bool had_messages = !received_.empty();
+  const std::vector<RecvPackage> unmatched = ProcessReceived();
+  hold.unlock();
+  if (pass_callback_) pass_callback_(unmatched);
+  hold.lock();
+  return had_messages && queued_;
 }
 
 void CommandEngine::EndAll() {
@@ -110,11 +141,15 @@ void CommandEngine::EndAll() {
   running_ = false;
   pending_.swap(ended);
   received_.clear();
-  for (auto& [serial, package] : ended) package->errorCode = NetworkError::kNotRunning;
+  for (auto& [serial, package] : ended) {
+    package->errorCode = NetworkError::kNotRunning;
+    package->CloseConnections();
+  }
   waiter_pool_.WakeAll();
 }
 
 void CommandEngine::RunPendingPass() {
+  queued_ = false;
   for (auto entry = pending_.begin(); entry != pending_.end();) {
     entry = CheckTimeout(entry->second.get()) ? pending_.erase(entry) : std::next(entry);
   }
@@ -125,11 +160,12 @@ bool CommandEngine::CheckTimeout(CommandPackage* package) {
       (base::TimeTicks::Now() - package->startTime).InMilliseconds() > package->timeoutMs) {
     LOG(INFO) << base::CurrentThreadName() << " serialID=" << package->serial << " commandid("
               << package->commandID << ") timeout in(" << package->timeoutMs << ")ms";
+    if (package->attempt.state == CommandAttempt::kSent) FailAttempt(package);
     FinishPackage(package, NetworkError::kTimedOut);
     return true;
   }
   // A command needs at least its own number.
-  if (package->data.empty()) {
+  if (package->data.empty() && package->path.empty() && !package->probe) {
     FinishPackage(package, NetworkError::kTimedOut);
     return true;
   }
@@ -140,17 +176,20 @@ bool CommandEngine::CheckTimeout(CommandPackage* package) {
   }
   if (package->attempt.state != CommandAttempt::kSent) return false;
   if (package->async) return !package->callbackOnEnd;
-  if (package->replyBuffer.data()) return false;
+  if (package->replyBuffer.data() || package->observer) return false;
   waiter_pool_.Signal(package->serial);
   return true;
 }
 
 void CommandEngine::RunAttempt(CommandPackage* package) {
   const CommandAttempt& attempt = package->attempt;
-  if (attempt.state != CommandAttempt::kNotSent &&
-      !package->plan.IsAttemptExpired(attempt.timeoutMs)) {
-    if (attempt.state == CommandAttempt::kSent || !ResolveAttemptAddress(package)) return;
-    if (package->responseCode >= 0) return SendPackage(package);
+  if (attempt.state == CommandAttempt::kResolving || attempt.state == CommandAttempt::kSent) {
+    if (package->plan.IsAttemptExpired(attempt.timeoutMs)) {
+      FailAttempt(package);
+    } else {
+      if (attempt.state == CommandAttempt::kSent || !ResolveAttemptAddress(package)) return;
+      if (package->responseCode >= 0) return SendPackage(package);
+    }
   }
   if (package->plan.PopNext(&package->attempt)) {
     SendPackage(package);
@@ -161,6 +200,7 @@ void CommandEngine::RunAttempt(CommandPackage* package) {
 
 // True when there is an address, or a negative response code instead.
 bool CommandEngine::ResolveAttemptAddress(CommandPackage* package) {
+  if (package->destServer.ip != 0) return true;  // redirected within its server
   if (package->hostName.empty()) {
     uint16_t http_port;
     uint16_t https_port;
@@ -185,6 +225,7 @@ void CommandEngine::SendPackage(CommandPackage* package) {
     package->destServer = {zenmo::StringToSockAddr(attempt.host), attempt.port};
     package->hostName.clear();
     package->responseCode = 0;
+    package->http = package->askedFor;
     if (IsHttp(attempt.sendType) && package->destServer.ip == 0) {
       attempt.state = CommandAttempt::kResolving;
       return;
@@ -198,29 +239,44 @@ void CommandEngine::SendPackage(CommandPackage* package) {
             << "), addr(" << zenmo::SockAddrToString(package->destServer.ip) << ":"
             << package->destServer.port << "), tryTimes(" << package->tryNumber << "), sendType("
             << std::hex << attempt.sendType << ")";
-  // Nothing carries commands by HTTP yet: such an attempt runs out. So does one
-  // whose datagram can't be sent.
+  // A command that can't be sent waits out its attempt.
   if (!http) {
     udp_->Send(static_cast<uint8_t>(attempt.sendType), package->destServer, package->serial,
                package->data);
+  } else if (!http_->Send(package) && !package->destIsServer) {
+    FailAttempt(package);
+    if (package->plan.empty() || UploadFailed(*package)) {
+      package->errorCode = NetworkError::kHttpFailed;
+    }
   }
+}
+
+void CommandEngine::FailAttempt(CommandPackage* package) {
+  if (!package->destIsServer && !UploadFailed(*package))
+    http_->ReportUrlHostResult(*package, false);
+  package->CloseConnections();
+  package->attempt.state = CommandAttempt::kFinished;
 }
 
 // Tells the end without a reply to whoever waits for it.
 void CommandEngine::FinishPackage(CommandPackage* package, NetworkError result) {
   package->errorCode = result;
+  package->CloseConnections();
+  if (!package->hostName.empty() && package->destServer.ip == 0) package->responseCode = -2;
   if (!package->async) {
     waiter_pool_.Signal(package->serial);
   } else if (package->callbackOnEnd) {
-    LOG(WARNING) << base::CurrentThreadName() << " " << package->serial;
-    if (package->serialResultFn) package->serialResultFn(package->serial, result, nullptr, 0);
+    if (!package->resultFn) {
+      LOG(WARNING) << base::CurrentThreadName() << " " << package->serial;
+    }
+    TellEnd(*package, 0, nullptr, 0);
   }
 }
 
 bool CommandEngine::HandleReply(const RecvPackage& message) {
   std::lock_guard hold(mutex_);
-  auto found = pending_.find(message.serial);
-  if (message.serial == 0 || found == pending_.end()) return false;
+  auto found = FindBySerial(message);
+  if (found == pending_.end()) return false;
   TakeReplyFor(found, message);
   return true;
 }
@@ -235,7 +291,7 @@ std::vector<RecvPackage> CommandEngine::ProcessReceived() {
   std::vector<RecvPackage> received;
   received.swap(received_);
   for (RecvPackage& message : received) {
-    auto found = message.serial == 0 ? pending_.end() : pending_.find(message.serial);
+    auto found = FindBySerial(message);
     if (found == pending_.end()) found = FindByFirstWord(message);
     if (found != pending_.end()) {
       TakeReplyFor(found, message);
@@ -244,6 +300,11 @@ std::vector<RecvPackage> CommandEngine::ProcessReceived() {
     }
   }
   return unmatched;
+}
+
+CommandEngine::Pending::iterator CommandEngine::FindBySerial(const RecvPackage& message) {
+  auto found = message.serial == 0 ? pending_.end() : pending_.find(message.serial);
+  return found != pending_.end() && found->second->IsAnsweredBy(message) ? found : pending_.end();
 }
 
 // Two answers carry no serial: they go to the command that began like them and
@@ -256,27 +317,54 @@ CommandEngine::Pending::iterator CommandEngine::FindByFirstWord(const RecvPackag
     return package.data.size() >= 2 && package.data.size() <= 1400 &&
            !IsLargeCommand(package.commandID) &&
            std::equal(message.data(), message.data() + 2, package.data.begin()) &&
-           package.destServer == message.socket;
+           package.destServer == message.socket && package.IsAnsweredBy(message);
   });
 }
 
 void CommandEngine::TakeReplyFor(Pending::iterator entry, const RecvPackage& message) {
-  if (message.protocolVer == kPlainHttpBody) return;
-  const std::shared_ptr<CommandPackage> package = entry->second;
-  if (package->commandTag != 0) {
-    servers_->SetPreferredGroup(package->commandTag, package->attempt.group);
+  CommandPackage* const package = entry->second.get();
+  if (package->destIsServer) {
+    // No command travels in a plain body; a failure notice counts as one.
+    if (message.protocolVer == kPlainBody) return;
+    if (package->commandTag != 0) {
+      servers_->SetPreferredGroup(package->commandTag, package->attempt.group);
+    }
+  } else if (GoesOnAfter(package, message)) {
+    return;
   }
-  if (package->replyBuffer.data()) CopyReply(package.get(), message);
+  if (package->errorCode == NetworkError::kOk && !package->resultFn) StoreAnswer(package, message);
+
+  if (package->async) {
+    TellEnd(*package, message.httpResponseCode, message.data(), message.length());
+  } else {
+    waiter_pool_.Signal(package->serial);
+  }
+  pending_.erase(entry);
+}
+
+// Whether a URL request has more to do: another attempt, or a redirect. If not, its error
+// code tells whether the message is an answer to it.
+bool CommandEngine::GoesOnAfter(CommandPackage* package, const RecvPackage& message) {
+  // A command to a host and port takes any status for its answer.
+  const bool has_url = !package->path.empty();
+  if (has_url ? !IsGoodAnswer(message) : !message.validPackage) {
+    FailAttempt(package);
+    if (!package->plan.empty() && !UploadFailed(*package)) return true;
+    if (!message.validPackage) package->errorCode = NetworkError::kHttpFailed;
+  } else if (has_url && message.httpResponseCode / 100 == 3 && !message.location.empty()) {
+    if (HttpAttempts::FollowRedirect(package, message)) return true;
+    package->errorCode = NetworkError::kHttpFailed;
+  } else if (package->resultFn) {
+    http_->ReportUrlHostResult(*package, true);
+  }
+  return false;
+}
+
+void CommandEngine::StoreAnswer(CommandPackage* package, const RecvPackage& message) {
+  if (package->replyBuffer.data()) CopyReply(package, message);
   package->replyLength = message.length();
   if (message.httpVerb != 0) package->responseCode = message.httpResponseCode;
   if (message.httpResponseCode >= 400) package->errorCode = NetworkError::kHttpStatus;
-
-  if (!package->async) {
-    waiter_pool_.Signal(package->serial);
-  } else if (package->serialResultFn) {
-    package->serialResultFn(package->serial, package->errorCode, message.data(), message.length());
-  }
-  pending_.erase(entry);
 }
 
 // What doesn't fit stays in full for a while.
@@ -286,11 +374,11 @@ void CommandEngine::CopyReply(CommandPackage* package, const RecvPackage& messag
   std::copy_n(message.data(), fitting, package->replyBuffer.begin());
   if (fitting == length) return;
   package->errorCode = NetworkError::kReplyTooLong;
-  const base::TimeTicks now = base::TimeTicks::Now();
   std::lock_guard hold(stored_replies_mutex_);
-  std::erase_if(stored_replies_,
-                [&](const auto& reply) { return now - reply.second.stored > kReplyStored; });
-  stored_replies_[package->serial] = {now, {message.data(), message.data() + length}};
+  std::erase_if(stored_replies_, [](const auto& reply) { return reply.second.kept.IsExpired(); });
+  StoredReply& stored = stored_replies_[package->serial];
+  stored.kept.Start(kReplyStored);
+  stored.bytes.assign(message.data(), message.data() + length);
 }
 
 }  // namespace zenmo_network::detail

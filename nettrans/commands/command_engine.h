@@ -1,5 +1,5 @@
-// Carries numbered commands to the servers: sends the attempts of each, finds the
-// command that a message answers, and tells whoever asked how it ended.
+// Carries numbered commands and URL requests to the servers: sends the attempts of
+// each, finds the one that a message answers, and tells whoever asked how it ended.
 //
 // One thread drives all commands, in passes 10 ms apart.
 #pragma once
@@ -14,6 +14,8 @@
 #include "common/reply_waiter.h"
 #include "nettrans/async_dns.h"
 #include "nettrans/commands/command_package.h"
+#include "nettrans/commands/http_attempts.h"
+#include "nettrans/tick_timeout.h"
 #include "nettrans/udp/udp_client.h"
 #include "platform/base/thread.h"
 
@@ -27,8 +29,8 @@ class Servers;
 class CommandEngine {
  public:
   // None is owned; all outlive the engine.
-  CommandEngine(UdpClient* udp, AsyncDns* dns, Servers* servers)
-      : udp_(udp), dns_(dns), servers_(servers) {}
+  CommandEngine(UdpClient* udp, const HttpAttempts* http, AsyncDns* dns, Servers* servers)
+      : udp_(udp), http_(http), dns_(dns), servers_(servers) {}
   ~CommandEngine() { Stop(); }
 
   // Called on the engine's thread after every pass and without the lock, with the queued
@@ -48,13 +50,13 @@ class CommandEngine {
   // done, while the engine isn't running.
   bool Enqueue(std::shared_ptr<CommandPackage> package);
   // Waits for the end of a package with `async` off. Its buffers are the caller's
-  // again when this returns.
+  // again when this returns, and its observer hears no more.
   zenmo::NetworkError EnqueueAndWait(const std::shared_ptr<CommandPackage>& package);
   void Cancel(uint64_t serial);
   // See INetwork::TakeCommandReply.
   bool TakeReply(uint64_t serial, void* buffer, int32_t* length);
 
-  // False when no command waits under the message's serial.
+  // False when no command waits for it under its serial.
   bool HandleReply(const RecvPackage& message);
   // For a message that nobody took: the next pass looks whether it answers a
   // command without telling its serial.
@@ -67,16 +69,18 @@ class CommandEngine {
   using Pending = std::map<uint64_t, std::shared_ptr<CommandPackage>>;
 
   struct StoredReply {
-    base::TimeTicks stored;
+    TickTimeout kept;
     std::vector<uint8_t> bytes;
   };
 
   void RunLoop();
+  bool RunPass();
   void EndAll();
   // The functions from here on hold the lock.
   bool Add(std::shared_ptr<CommandPackage> package);
   void RunPendingPass();
   std::vector<RecvPackage> ProcessReceived();  // gives those that matched nothing
+  Pending::iterator FindBySerial(const RecvPackage& message);
   Pending::iterator FindByFirstWord(const RecvPackage& message);
 
   // True when the package leaves.
@@ -84,12 +88,16 @@ class CommandEngine {
   void RunAttempt(CommandPackage* package);
   bool ResolveAttemptAddress(CommandPackage* package);
   void SendPackage(CommandPackage* package);
+  void FailAttempt(CommandPackage* package);
   void FinishPackage(CommandPackage* package, zenmo::NetworkError result);
 
   void TakeReplyFor(Pending::iterator entry, const RecvPackage& message);
+  bool GoesOnAfter(CommandPackage* package, const RecvPackage& message);
+  void StoreAnswer(CommandPackage* package, const RecvPackage& message);
   void CopyReply(CommandPackage* package, const RecvPackage& message);
 
   UdpClient* const udp_;
+  const HttpAttempts* const http_;
   AsyncDns* const dns_;
   Servers* const servers_;
   PassCallback pass_callback_;
@@ -103,6 +111,7 @@ class CommandEngine {
   // at once instead of spoiling a pass.
   std::mutex mutex_;
   bool running_ = false;
+  bool queued_ = false;  // since the start of the last pass
   Pending pending_;
   std::vector<RecvPackage> received_;
 

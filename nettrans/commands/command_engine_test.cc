@@ -55,7 +55,10 @@ class CommandEngineTest : public testing::Test {
   UdpClient udp_{[this](RecvPackage message) {
     if (!engine_.HandleReply(message)) engine_.QueueReceived(std::move(message));
   }};
-  CommandEngine engine_{&udp_, &dns_, &servers_};
+  CommandPlanner planner_{&servers_};
+  HttpClient http_{nullptr};
+  HttpAttempts attempts_{&http_, &planner_, &servers_};
+  CommandEngine engine_{&udp_, &attempts_, &dns_, &servers_};
 };
 
 TEST_F(CommandEngineTest, KeepsAReplyThatWasTooLong) {
@@ -161,12 +164,18 @@ TEST_F(CommandEngineTest, RecognisesTwoAnswersWithoutASerial) {
 
 TEST_F(CommandEngineTest, TakesAnHttpAnswerForWhatItIs) {
   CommandServer server;
-  auto result = SendWithCompletion(Package(1, server.address()));
+  auto package = Package(1, server.address());
+  package->tickets.push_back(std::make_shared<HttpTicket>());
+  package->tickets[0]->key = 5;
+  auto result = SendWithCompletion(package);
   RecvPackage answer;
   answer.serial = 1;
   answer.httpVerb = 3;
   answer.httpResponseCode = 404;
   answer.protocolVer = 0xFF;
+  answer.sessionID = 6;
+  EXPECT_FALSE(engine_.HandleReply(answer)) << "on another connection";
+  answer.sessionID = 5;
   EXPECT_TRUE(engine_.HandleReply(answer));
   EXPECT_EQ(result.wait_for(std::chrono::seconds(0)), std::future_status::timeout);
   answer.protocolVer = 1;

@@ -1,6 +1,7 @@
-// A numbered command on its way to the servers, and the attempts that it gets.
+// A numbered command or a URL request on its way, and the attempts that it gets.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <deque>
 #include <span>
@@ -9,26 +10,18 @@
 
 #include "common/socket_address.h"
 #include "nettrans/include/network_callbacks.h"
+#include "nettrans/own_http/outgoing_request.h"
+#include "nettrans/send_type.h"
 #include "platform/base/time.h"
 
 namespace zenmo_network::detail {
 
-// How one attempt travels. The low byte is the transmission type of a datagram,
-// or 1 for a command that HTTP carries.
-enum SendType : uint32_t {
-  kByUdp = 0x70000000,
-  kByHttp = 0x71000000,
-  kThroughProxy = 0x200,
-  kBySystemProxy = 0x8000,
-};
-inline bool IsHttp(uint32_t send_type) { return send_type >> 24 == kByHttp >> 24; }
-
 struct CommandAttempt {
-  enum State { kNotSent, kResolving, kSent };
+  enum State { kNotSent, kResolving, kSent, kFinished };
 
   int32_t group = 0;  // of the server, within its service
   uint32_t sendType = 0;
-  int32_t timeoutMs = 0;  // until the next attempt starts
+  int32_t timeoutMs = 0;  // until the next attempt starts; 0 is no limit
   std::string host;       // an address, or for HTTP also a name
   std::string headerHost;
   uint16_t port = 0;
@@ -50,16 +43,34 @@ class AttemptQueue {
   }
 
   bool IsAttemptExpired(int32_t ms) const {
-    return started_.is_null() || (base::TimeTicks::Now() - started_).InMilliseconds() > ms;
+    return started_.is_null() ||
+           (ms != 0 && (base::TimeTicks::Now() - started_).InMilliseconds() > ms);
   }
+  bool empty() const { return attempts_.empty(); }
 
  private:
   std::deque<CommandAttempt> attempts_;
   base::TimeTicks started_;
 };
 
+// The part of an HTTP request that a redirect changes.
+struct HttpContent {
+  std::string url;  // empty for a command
+  HttpPairs parameters;
+  HttpPairs headers;
+  std::optional<HttpUpload> upload;
+  uint64_t sessionID = 0;  // the connection to use again
+  int32_t redirects = 0;
+};
+
+// A request for "/" of the host that only shows whether the proxy works.
+struct ProxyProbe {
+  ProxySettings proxy;
+  std::string host;
+};
+
 // Who hears of the end:
-//   a caller that waits        async off; without a buffer it waits for the send only
+//   a caller that waits        async off; without a buffer or an observer, for the send only
 //   a completion               async and callbackOnEnd
 //   nobody, it is sent once    async alone
 struct CommandPackage {
@@ -67,6 +78,14 @@ struct CommandPackage {
   int32_t filterID = 0;
   int32_t commandID = 0;
   uint16_t commandTag = 0;  // the command whose server group a reply recommends, or 0
+  // False for a URL request, whose commandID is its send type. It takes plain bodies, and
+  // doesn't wait out an attempt that has failed.
+  bool destIsServer = true;
+
+  std::string path;      // of the caller's URL, if there is one
+  HttpContent askedFor;  // every attempt starts from it
+  HttpContent http;      // of the attempt that runs
+  std::optional<ProxyProbe> probe;
 
   std::span<const uint8_t> data;  // in dataCopy, or with the caller that waits
   std::vector<uint8_t> dataCopy;
@@ -75,7 +94,10 @@ struct CommandPackage {
 
   bool async = false;
   bool callbackOnEnd = false;
+  // The first of these three that is there hears of the end.
   CommandCompletion serialResultFn;
+  HttpCompletion resultFn;
+  scoped_refptr<nettrans::HttpStreamReceiver> observer;
 
   int32_t timeoutMs = 0;  // -1 is the default, 0 none
   base::TimeTicks startTime;
@@ -89,11 +111,26 @@ struct CommandPackage {
   int32_t tryNumber = 0;
   std::string hostName;  // while the attempt's host is looked up
   zenmo::SocketAddress destServer;
+  std::vector<std::shared_ptr<HttpTicket>> tickets;  // one for each send by HTTP
 
   // Makes the payload the package's own.
   void KeepData() {
     dataCopy.assign(data.begin(), data.end());
     data = dataCopy;
+  }
+
+  // Anybody can name a serial: by HTTP only the package's own connections count.
+  bool IsAnsweredBy(const RecvPackage& message) const {
+    if (message.sessionID == 0) return destIsServer;
+    return std::ranges::any_of(tickets, [&](const auto& ticket) {
+      return ticket->key == message.sessionID && !ticket->abandoned;
+    });
+  }
+
+  // Those of a command stay open: a late reply still counts, or reaches the receivers.
+  void CloseConnections() {
+    if (destIsServer) return;
+    for (const auto& ticket : tickets) ticket->abandoned = true;
   }
 };
 

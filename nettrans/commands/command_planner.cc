@@ -58,13 +58,28 @@ void CommandPlanner::SetRoute(bool udp_usable, bool use_proxy) {
 }
 
 void CommandPlanner::SetSystemProxy(const ProxySettings& proxy) {
-  std::lock_guard hold(system_proxy_mutex_);
+  std::lock_guard hold(proxies_mutex_);
   system_proxy_ = proxy;
 }
 
 ProxySettings CommandPlanner::system_proxy() const {
-  std::lock_guard hold(system_proxy_mutex_);
+  std::lock_guard hold(proxies_mutex_);
   return system_proxy_;
+}
+
+void CommandPlanner::SetEffectiveProxy(const ProxySettings& proxy) {
+  std::lock_guard hold(proxies_mutex_);
+  effective_proxy_ = proxy;
+}
+
+std::optional<ProxySettings> CommandPlanner::HttpProxyFor(uint32_t send_type) const {
+  const bool asked_for = send_type & kThroughProxy;
+  if (!asked_for && !use_proxy_) return std::nullopt;
+  std::lock_guard hold(proxies_mutex_);
+  const ProxySettings& proxy =
+      asked_for && (send_type & kBySystemProxy) ? system_proxy_ : effective_proxy_;
+  if (proxy.type == kNoProxy || proxy.type == kSocks5Proxy) return std::nullopt;
+  return proxy;
 }
 
 void CommandPlanner::OnCommand35(zenmo::SocketAddress sender) const {

@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <mutex>
+#include <optional>
 #include <vector>
 
 #include "nettrans/ack/servers.h"
@@ -34,6 +35,10 @@ class CommandPlanner {
   void SetSystemProxy(const ProxySettings& proxy);
   ProxySettings system_proxy() const;
   bool has_system_proxy() const { return system_proxy().type != kNoProxy; }
+  // The configured one, or the system's when that is what is configured.
+  void SetEffectiveProxy(const ProxySettings& proxy);
+  // What an HTTP request of this send type goes through.
+  std::optional<ProxySettings> HttpProxyFor(uint32_t send_type) const;
   // The server that takes commands for all others when UDP can't be used.
   void SetHttpGateway(zenmo::SocketAddress gateway) { http_gateway_ = gateway; }
   bool has_http_gateway() const { return http_gateway_.load().port != 0; }
@@ -59,8 +64,9 @@ class CommandPlanner {
   std::atomic<bool> udp_usable_{true};
   std::atomic<bool> use_proxy_{false};
   std::atomic<zenmo::SocketAddress> http_gateway_{};
-  mutable std::mutex system_proxy_mutex_;
+  mutable std::mutex proxies_mutex_;
   ProxySettings system_proxy_;
+  ProxySettings effective_proxy_;
 };
 
 }  // namespace zenmo_network::detail

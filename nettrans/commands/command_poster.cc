@@ -10,7 +10,7 @@ using zenmo::NetworkError;
 constexpr uint32_t kCrc32Datagram = uint32_t{kByUdp} | kWithCrc32;
 
 uint32_t CommandByHttp(const CommandPlanner& planner) {
-  return kByHttp | 1 | (planner.has_system_proxy() ? uint32_t{kBySystemProxy} : 0);
+  return kByHttp | kFramedCommand | (planner.has_system_proxy() ? uint32_t{kBySystemProxy} : 0);
 }
 
 }  // namespace
@@ -21,12 +21,20 @@ bool CommandPoster::GoesByUdp(uint32_t type_or_command, bool force_udp) const {
 }
 
 bool CommandPoster::Post(uint32_t type_or_command, zenmo::SocketAddress address, Bytes data,
-                         bool force_udp) {
-  const uint64_t serial = serials_->Next();
-  if (!GoesByUdp(type_or_command, force_udp)) return false;
+                         bool force_udp, uint64_t serial,
+                         const std::optional<ProxySettings>& proxy) {
+  const uint64_t fresh_serial = serials_->Next();
+  if (!GoesByUdp(type_or_command, force_udp)) {
+    return http_->Post({.send_type = type_or_command,
+                        .destination = address,
+                        .proxy = proxy ? proxy : planner_->HttpProxyFor(type_or_command),
+                        .reuse_key = proxy ? 0 : serial,
+                        .caller = {.serial = proxy ? serial : fresh_serial},
+                        .body = data});
+  }
   const int32_t type =
       TransmissionTypeOf(static_cast<int32_t>(type_or_command), static_cast<int32_t>(data.size()));
-  return udp_->Send(static_cast<uint8_t>(type), address, serial, data);
+  return udp_->Send(static_cast<uint8_t>(type), address, fresh_serial, data);
 }
 
 zenmo::SocketAddress CommandPoster::AddressOf(const ServerEntry& server,
@@ -78,11 +86,19 @@ bool CommandPoster::PostToServerAuto(int32_t filter_id, int32_t command_id, Byte
 }
 
 bool CommandPoster::Reply(const RecvPackage& request, Bytes data) {
-  if (request.httpVerb != 0) return false;
+  if (request.httpVerb != 0) {
+    std::lock_guard hold(mutex_);
+    return http_->SendResponse(request, reply_headers_, data);
+  }
   const uint8_t type = request.protocolVer == kCrc16Frame ? kWithCrc16
                        : request.protocolVer == kFragment ? kInFragments
                                                           : kWithCrc32;
   return Post(uint32_t{kByUdp} | type, request.socket, data, false);
+}
+
+void CommandPoster::SetAllowedOrigin(std::string origin) {
+  std::lock_guard hold(mutex_);
+  reply_headers_ = {{"Access-Control-Allow-Origin", std::move(origin)}};
 }
 
 }  // namespace zenmo_network::detail

@@ -5,21 +5,25 @@
 
 #include "nettrans/commands/command_planner.h"
 #include "nettrans/commands/serial_source.h"
+#include "nettrans/own_http/http_client.h"
 #include "nettrans/udp/udp_client.h"
 
 namespace zenmo_network::detail {
 
-// From any thread. Everything is false when nothing could be sent, and that is
-// the case for whatever would have to go by HTTP.
+// From any thread. Everything is false when nothing could be sent.
 class CommandPoster {
  public:
   using Bytes = std::span<const uint8_t>;
 
-  CommandPoster(UdpClient* udp, const CommandPlanner* planner, SerialSource* serials)
-      : udp_(udp), planner_(planner), serials_(serials) {}
+  CommandPoster(UdpClient* udp, HttpClient* http, const CommandPlanner* planner,
+                SerialSource* serials)
+      : udp_(udp), http_(http), planner_(planner), serials_(serials) {}
 
-  // By a send type, or by the way that suits the command id.
-  bool Post(uint32_t type_or_command, zenmo::SocketAddress address, Bytes data, bool force_udp);
+  // By a send type, or by the way that suits the command id. The last two count for HTTP:
+  // with a proxy the answer carries the serial, without one the serial names a connection
+  // to use again.
+  bool Post(uint32_t type_or_command, zenmo::SocketAddress address, Bytes data, bool force_udp,
+            uint64_t serial = 0, const std::optional<ProxySettings>& proxy = std::nullopt);
 
   // To the first server of the command; tells where to, 0 and 0 for nowhere.
   zenmo::NetworkError PostToFirstServer(int32_t filter_id, int32_t command_id, Bytes data,
@@ -34,14 +38,20 @@ class CommandPoster {
 
   // Answers a message of a peer in the frame that it came in.
   bool Reply(const RecvPackage& request, Bytes data);
+  // The Access-Control-Allow-Origin of those answers that go by HTTP.
+  void SetAllowedOrigin(std::string origin);
 
  private:
   bool GoesByUdp(uint32_t type_or_command, bool force_udp) const;
   zenmo::SocketAddress AddressOf(const ServerEntry& server, uint32_t type_or_command) const;
 
   UdpClient* const udp_;
+  HttpClient* const http_;
   const CommandPlanner* const planner_;
   SerialSource* const serials_;
+
+  std::mutex mutex_;
+  HttpPairs reply_headers_;
 };
 
 }  // namespace zenmo_network::detail

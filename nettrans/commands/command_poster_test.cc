@@ -18,7 +18,8 @@ TEST(CommandPoster, RepliesInTheFrameOfTheRequest) {
   CommandPlanner planner(&servers);
   planner.SetRoute(false, false);  // a reply goes by UDP even so
   SerialSource serials;
-  CommandPoster poster(&udp, &planner, &serials);
+  HttpClient http(nullptr);
+  CommandPoster poster(&udp, &http, &planner, &serials);
   RecvPackage request;
   request.socket = peer.address();
   size_t arrived = 0;

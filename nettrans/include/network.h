@@ -19,6 +19,7 @@
 
 #include "nettrans/include/http_quality.h"
 #include "nettrans/include/http_stream_notify.h"
+#include "nettrans/include/http_upload.h"
 #include "nettrans/include/nat_check_observer.h"
 #include "nettrans/include/network_callbacks.h"
 #include "nettrans/include/network_config.h"
@@ -31,7 +32,6 @@ namespace nettrans {
 struct HttpStreamReceiver;
 }
 namespace zenmo_network {
-struct HttpUpload;
 namespace detail {
 class NetworkImpl;
 }
@@ -94,6 +94,14 @@ struct INetwork : IUnknown {
                                    const void* data, int32_t length, int32_t timeout_ms,
                                    zenmo_network::CommandCompletion completion) = 0;
 
+  // URLs by the core's own client, which speaks no TLS. Each server that the lists know
+  // for the host gets an attempt with the whole time limit, until one answers with 2xx or
+  // 3xx; six silent seconds end an attempt, twelve that of an upload. Up to 20 redirects
+  // are followed. The last attempt's answer completes with kOk, whatever its status.
+  //
+  // The parameters of a POST are its form, unescaped, unless it has a body: then, as for
+  // a GET, they go into the query. With an observer the body goes there, and not to the
+  // completion. kBadUrl also for a line break in the head, and for a body beside a file.
   virtual NetworkError NonblockingHttpGet(const std::string& url, const HttpPairs& headers,
                                           int32_t timeout_ms,
                                           zenmo_network::HttpCompletion completion) = 0;
@@ -106,6 +114,7 @@ struct INetwork : IUnknown {
       const HttpPairs& headers, const std::string& body, const zenmo_network::HttpUpload* upload,
       int32_t timeout_ms, nettrans::HttpStreamReceiver* observer, uint64_t session_id,
       zenmo_network::HttpCompletion completion) = 0;
+  // The data in a scrambled frame, to "/" of a host, or of the command's first server.
   virtual NetworkError NonblockingHttpWithHostPort(int32_t port, bool get, bool keep_alive,
                                                    uint64_t serial, const void* data,
                                                    int32_t length, int32_t timeout_ms,
@@ -159,7 +168,8 @@ struct INetwork : IUnknown {
   virtual bool SendThroughRelay(uint32_t relay_ip, uint16_t relay_port, uint32_t user_id,
                                 const void* data, int32_t length) = 0;  // 40
 
-  // Waits for the answer.
+  // As NonblockingHttpRequest, but waits: for the send only when there is neither a buffer
+  // nor an observer. kHttpStatus for 400 or more.
   virtual NetworkError SendHttpRequest(const std::string& url, bool get, int32_t* http_status,
                                        void* reply, int32_t* reply_length, int32_t timeout_ms,
                                        const zenmo_network::HttpUpload* upload,
@@ -243,6 +253,7 @@ struct INetwork : IUnknown {
   virtual int32_t SetTransmissionOverride(int32_t value) = 0;
   // Begins a new count. Writes nothing unless the core is started.
   virtual void TakeIpRequestStats(zenmo_network::IpRequestStats* out) = 0;
+  // Those of the own client that are still connecting.
   virtual int32_t GetHttpSocketCount() = 0;
   virtual void SetCheckConnectivity(bool check) = 0;
   virtual void WriteConnectivityFile() = 0;

@@ -13,9 +13,9 @@ enum class NetworkError : int32_t {
   kReplyTooLong = 6,  // the first part is there; INetwork::TakeCommandReply has all of it
   kNotRunning = 7,    // not started, stopping or stopped
   kHttpStatus = 8,    // answered with 400 or more
-  kHttpFailed = 9,    // not answered
+  kHttpFailed = 9,    // no whole answer, or an upload that failed
   kCancelled = 10,
-  kBadUrl = 12,
+  kBadUrl = 12,  // or another request that can't be written
 };
 
 }  // namespace zenmo

@@ -29,10 +29,7 @@ class Connection {
         socket_(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0)) {}
 
   bool Connect(zenmo::SocketAddress address) {
-    sockaddr_in system{};
-    system.sin_family = AF_INET;
-    system.sin_addr.s_addr = address.ip;
-    system.sin_port = htons(address.port);
+    sockaddr_in system = zenmo::ToSockaddrIn(address);
     if (connect(socket_.get(), reinterpret_cast<sockaddr*>(&system), sizeof(system)) == 0) {
       return true;
     }

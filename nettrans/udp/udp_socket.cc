@@ -22,14 +22,6 @@ constexpr int kBroadcastBufferSize = 65536;
 constexpr size_t kRelayHeader = 10;
 constexpr size_t kLargestRelayed = 8192;
 
-sockaddr_in ToSystem(zenmo::SocketAddress address) {
-  sockaddr_in system{};
-  system.sin_family = AF_INET;
-  system.sin_addr.s_addr = address.ip;
-  system.sin_port = htons(address.port);
-  return system;
-}
-
 }  // namespace
 
 template <class Ports>
@@ -37,7 +29,7 @@ std::shared_ptr<UdpSocket> UdpSocket::OpenFirstFree(const Ports& ports, int buff
   base::ScopedFD socket(::socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0));
   if (!socket.is_valid()) return nullptr;
   for (const int candidate : ports) {
-    const sockaddr_in address = ToSystem({INADDR_ANY, static_cast<uint16_t>(candidate)});
+    const sockaddr_in address = zenmo::ToSockaddrIn({INADDR_ANY, static_cast<uint16_t>(candidate)});
     if (bind(socket.get(), reinterpret_cast<const sockaddr*>(&address), sizeof(address)) == 0) {
       setsockopt(socket.get(), SOL_SOCKET, SO_SNDBUF, &buffer_size, sizeof(buffer_size));
       setsockopt(socket.get(), SOL_SOCKET, SO_RCVBUF, &buffer_size, sizeof(buffer_size));
@@ -72,7 +64,7 @@ bool UdpSocket::SendTo(zenmo::SocketAddress to, std::span<const uint8_t> data) c
   const zenmo::SocketAddress relay = relay_;
   const bool relayed = relay.ip != 0;
   if (relayed && data.size() + kRelayHeader > kLargestRelayed) return false;
-  sockaddr_in address = ToSystem(relayed ? relay : to);
+  sockaddr_in address = zenmo::ToSockaddrIn(relayed ? relay : to);
   iovec parts[2] = {{header, relayed ? kRelayHeader : 0},
                     {const_cast<uint8_t*>(data.data()), data.size()}};
   msghdr message{};

@@ -73,12 +73,20 @@ class Builder : public nlohmann::json_sax<nlohmann::json> {
   std::unique_ptr<Value> result_;
 };
 
+std::unique_ptr<Value> Parse(std::string_view text, bool skip_comments) {
+  Builder builder;
+  const bool parsed =
+      nlohmann::json::sax_parse(text.begin(), text.end(), &builder,
+                                nlohmann::json::input_format_t::json, true, skip_comments);
+  return parsed ? builder.Take() : nullptr;
+}
+
 }  // namespace
 
-std::unique_ptr<Value> JSONReader::Read(std::string_view text) {
-  Builder builder;
-  if (!nlohmann::json::sax_parse(text.begin(), text.end(), &builder)) return nullptr;
-  return builder.Take();
+std::unique_ptr<Value> JSONReader::Read(std::string_view text) { return Parse(text, false); }
+
+std::unique_ptr<Value> JSONReader::ReadWithComments(std::string_view text) {
+  return Parse(text, true);
 }
 
 struct JSONWriter::Json {
