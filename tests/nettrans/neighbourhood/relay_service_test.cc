@@ -1,8 +1,10 @@
 // The core as a relay on loopback; the test plays its users.
 #include <gmock/gmock.h>
 
+#include "nettrans/own_http/codec/body_frame.h"
 #include "nettrans/udp/datagram_frames.h"
 #include "tests/nettrans/neighbourhood/test_client.h"
+#include "tests/support/servers/tcp_connection.h"
 
 namespace nettrans_testing {
 namespace {
@@ -124,10 +126,17 @@ TEST_F(RelayServiceTest, DropsWhatIsShorterThanItsLayout) {
 }
 
 TEST_F(RelayServiceTest, IgnoresWhatDidNotComeDirectly) {
-  const std::string bytes = FromHex(kRegister);
-  const std::vector<uint8_t> fragment =
-      BuildFragment({.flags = kRelayed, .peer = peer_.address(), .total_length = 7, .count = 1},
-                    std::vector<uint8_t>(bytes.begin(), bytes.end()));
+  const std::string text = FromHex(kRegister);
+  const std::vector<uint8_t> bytes(text.begin(), text.end());
+  Inbox& seen = relay_.Listen(305);
+  const std::vector<uint8_t> body = BuildScrambledFrame(bytes);
+  auto by_http = test::TcpConnection::Connect(relay_.on_loopback().port);
+  by_http->Send("POST / HTTP/1.1\r\nContent-Length: " + std::to_string(body.size()) + "\r\n\r\n" +
+                std::string(body.begin(), body.end()));
+  seen.WaitFor(1);
+
+  const std::vector<uint8_t> fragment = BuildFragment(
+      {.flags = kRelayed, .peer = peer_.address(), .total_length = 7, .count = 1}, bytes);
   sender_.SendRaw(relay_.on_loopback(), ToHex(fragment.data(), fragment.size()));
   sender_.Send(relay_.on_loopback(), "31 01 CA 00 00 00 00 00 00 D2 07 00 00 " + kRegister);
   EXPECT_EQ(Ask(sender_, kToPeer), kNotFound);
