@@ -19,6 +19,13 @@ extern "C" __attribute__((visibility("default"))) const char* __tsan_default_opt
 }
 #endif
 
+#ifdef __SANITIZE_ADDRESS__
+// fontconfig holds its configuration by offsets, which the leak checker can't follow.
+extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
+  return "leak:libfontconfig.so";
+}
+#endif
+
 int main(int argc, char** argv) {
   testing::InitGoogleMock(&argc, argv);
 

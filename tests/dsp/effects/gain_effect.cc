@@ -45,6 +45,10 @@ intptr_t Answer(VstEffectRecord* record, int32_t opcode, int32_t index, intptr_t
       break;
     case kVstSetProgram: self->parameters[0] = 1.0f / (1 << value); break;
     case kVstProgramName: std::sprintf(static_cast<char*>(pointer), "Program %d", index); break;
+    case kVstParameterName: Write(pointer, index == 0 ? "Gain" : "Spare"); break;
+    case kVstParameterText:
+      std::sprintf(static_cast<char*>(pointer), "%.2f", self->parameters[index]);
+      break;
     case kVstVendor: Write(pointer, state.vendor); break;
     case kVstEffectName:
       Write(pointer, "\xD4\xF6\xD2\xE6");  // in code page 936
