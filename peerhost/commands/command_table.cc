@@ -30,6 +30,54 @@ void Call(Topics* topics, const Request& request) {
 constexpr Row kRows[] = {
     {CC::kGreeting, kNothing, Call<&StartCommands::OnGreeting>},
     {CC::kInitialise, kNetwork, Call<&StartCommands::StartNetworkCore>},
+
+    {C::kDNSQuery, kNetwork, Call<&ServerRequests::AsyncDNSQuery>},
+    {C::kHttpRequestByCommand, kNetwork, Call<&ServerRequests::HttpRequestByCommand>},
+    {C::kHttpRequestWithHostPort, kNetwork, Call<&ServerRequests::HttpRequestWithHostPort>},
+    {C::kPostToCommandServer, kNetwork, Call<&ServerRequests::PostToCommandServer>},
+    {C::kServerCommand, kNetwork, Call<&ServerRequests::SendServerCommand>},
+    {C::kServerCommandWithSerial, kNetwork, Call<&ServerRequests::SendServerCommandWithSerial>},
+    {C::kCommandToHost, kNetwork, Call<&ServerRequests::SendCommandToHost>},
+    {C::kNoOperation, kNothing, Call<&ServerRequests::NoOperation>},
+    {TC::kIpcStatistics, kNetwork, Call<&ServerRequests::ReportIpcStatistics>},
+
+    {C::kHttpRequest, kNetwork, Call<&HttpRequests::HttpRequest>},
+    {C::kHttpStreamDownload, kNetwork, Call<&HttpRequests::HttpStreamDownload>},
+    {C::kCurlGet, kNetwork, Call<&HttpRequests::CurlGet>},
+    {C::kCurlPost, kNetwork, Call<&HttpRequests::CurlPost>},
+    {C::kCurlPostData, kNetwork, Call<&HttpRequests::CurlPostData>},
+    {CC::kStopHttpRequest, kNetwork, Call<&HttpRequests::StopHttpRequest>},
+
+    {CC::kNatType, kNetwork, Call<&NetworkQueries::ReportNatType>},
+    {CC::kPublicAddress, kNetwork, Call<&NetworkQueries::ReportPublicAddress>},
+    {CC::kPublicPort, kNetwork, Call<&NetworkQueries::ReportPublicAddress>},
+    {CC::kConnectType, kNetwork, Call<&NetworkQueries::ReportConnectType>},
+    {CC::kUPnPPorts, kNetwork, Call<&NetworkQueries::ReportUPnPPorts>},
+    {CC::kBandwidth, kNothing, Call<&NetworkQueries::ReportBandwidth>},
+    {CC::kUnansweredServers, kNetwork, Call<&NetworkQueries::ReportAnsweredServers>},
+    {CC::kQueryHostMap, kNetwork, Call<&NetworkQueries::QueryHostMap>},
+    {TC::kCheckConnectivity, kNetwork, Call<&NetworkQueries::SetCheckConnectivity>},
+    {TC::kWriteConnectivityFile, kNetwork, Call<&NetworkQueries::WriteConnectivityFile>},
+    {TC::kStartInterval, kNetwork, Call<&NetworkQueries::ReportStartInterval>},
+    {TC::kServerInfos, kNetwork, Call<&NetworkQueries::ReportServerInfos>},
+
+    {TC::kStartNatCheck, kNetwork, Call<&NetworkNotices::StartNatCheck>},
+
+    {TC::kSourceCountLimit, kP2P, Call<&EngineQueries::SetSourceCountLimit>},
+    {TC::kDownloadTimes, kP2P, Call<&EngineQueries::ReportDownloadTimes>},
+    {TC::kUserInfo, kNothing, Call<&EngineQueries::SetUserInfo>},
+    {TC::kP2PEnabled, kP2P, Call<&EngineQueries::SetP2PEnabled>},
+    {TC::kCloudDownStat, kP2P, Call<&EngineQueries::ReportCloudDownStat>},
+    {TC::kTaskCloudFlag, kP2P, Call<&EngineQueries::ReportTaskCloudFlag>},
+    {TC::kTaskSourceCounts, kP2P, Call<&EngineQueries::ReportTaskSourceCounts>},
+    {TC::kWanSourceCount, kP2P, Call<&EngineQueries::ReportWanSourceCount>},
+    {TC::kUploadTimeStat, kP2P, Call<&EngineQueries::ReportUploadTimeStat>},
+    {TC::kAreaCode, kP2P, Call<&EngineQueries::SetAreaCode>},
+    {TC::kAreaCodeChanged, kP2P, Call<&EngineQueries::SetAreaCode>},
+
+    {TC::kQueryKey, kKeys, Call<&KeyCommands::QueryKey>},
+
+    {TC::kExceptionTest, kNothing, Call<&CrashTest::ExceptionTest>},
 };
 
 static_assert(std::ranges::all_of(kRows,

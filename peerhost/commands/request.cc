@@ -25,4 +25,10 @@ std::optional<int64_t> Request::Int64(std::string_view key) const {
   return GetInt64Field(&json, key, &value) ? std::optional(value) : std::nullopt;
 }
 
+std::optional<int> Request::Limit(std::string_view key) const {
+  constexpr int kNone = -2;
+  const int limit = Integer(key, kNone);
+  return limit == kNone ? std::nullopt : std::optional(limit);
+}
+
 }  // namespace transfer

@@ -19,6 +19,11 @@ struct Request {
   std::optional<int64_t> Int64(std::string_view key) const;
   // The host's own number for the request.
   std::optional<int64_t> Serial() const { return Int64("serialID"); }
+  // "msTimeout" or "tryCount". -2 says that there is none, since -1 asks for the core's default.
+  std::optional<int> Limit(std::string_view key) const;
+
+  // A channel carries less than 2 GiB.
+  int32_t body_size() const { return static_cast<int32_t>(body.size()); }
 
   const base::DictionaryValue& json;
   const std::string& body;  // empty for the kinds of message that have none

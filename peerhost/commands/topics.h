@@ -3,6 +3,13 @@
 
 #include <tuple>
 
+#include "peerhost/commands/engine/engine_queries.h"
+#include "peerhost/commands/engine/key_commands.h"
+#include "peerhost/commands/network/http_requests.h"
+#include "peerhost/commands/network/network_notices.h"
+#include "peerhost/commands/network/network_queries.h"
+#include "peerhost/commands/network/server_requests.h"
+#include "peerhost/commands/service/crash_test_command.h"
 #include "peerhost/commands/service/start_commands.h"
 
 namespace transfer {
@@ -32,6 +39,13 @@ class TopicSet {
 
 // clang-format off
 struct Topics : TopicSet<
+    CrashTest,
+    EngineQueries,
+    HttpRequests,
+    KeyCommands,
+    NetworkNotices,
+    NetworkQueries,
+    ServerRequests,
     StartCommands> {
   using TopicSet::TopicSet;
 };

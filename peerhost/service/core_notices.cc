@@ -5,6 +5,8 @@
 namespace transfer {
 namespace {
 
+constexpr int32_t kAllCommands = -1;
+
 // Copies the arguments, and calls the topic of every session with them.
 template <class Notice, class... Args>
 void PostToSessions(Notice notice, const Args&... args) {
@@ -17,6 +19,19 @@ void OnStatusChangedCallback(void*, int32_t status) {
 
 void OnP2PReady() { PostToSessions(&StartCommands::SendP2PReady); }
 
+void AsyncReply(void*, int32_t command_id, uint64_t serial, zenmo::NetworkError result,
+                const uint8_t* data, int32_t length) {
+  if (!ServerRequests::IsForHost(command_id)) return;
+  CoreNotices::Post([=, answer = CoreAnswer::Copy(result, data, length)](SessionList& sessions) {
+    sessions.TellOpened(&ServerRequests::AsyncReply, command_id, serial, answer);
+  });
+}
+
+void OnKeyReceived(int32_t key_id, bool succeeded, const std::vector<uint8_t>& key,
+                   bool allocated) {
+  PostToSessions(&KeyCommands::SendKeyInfo, key_id, succeeded, key, allocated);
+}
+
 }  // namespace
 
 void CoreNotices::Listen(const NetworkCore& core, scoped_refptr<base::SequencedTaskRunner> loop,
@@ -28,6 +43,8 @@ void CoreNotices::Listen(const NetworkCore& core, scoped_refptr<base::SequencedT
     notices.sessions_ = sessions;
   }
   core.network->SetStatusChangedCallback(&OnStatusChangedCallback, nullptr);
+  core.network->AddReplyObserver(kAllCommands, &AsyncReply, nullptr);
+  if (core.keys) core.keys->SetKeyReceivedCallback(&OnKeyReceived);
   if (core.p2p) core.p2p->SetReadyCallback(&OnP2PReady);
 }
 

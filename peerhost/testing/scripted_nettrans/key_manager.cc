@@ -6,6 +6,7 @@
 #include "nettrans/include/nettrans.h"
 #include "peerhost/testing/scripted_nettrans/notice_thread.h"
 #include "peerhost/testing/scripted_nettrans/script.h"
+#include "peerhost/testing/scripted_nettrans/silent_key_manager.h"
 #include "platform/base/native_library.h"
 #include "platform/base/numbers.h"
 
@@ -18,7 +19,7 @@ std::vector<uint8_t> FromHex(const std::string& digits) {
   return bytes;
 }
 
-class KeyManager : public zenmo::Implements<IKeyManager> {
+class KeyManager : public zenmo_p2p::SilentKeyManager {
  public:
   void SetKeyRequestSender(KeyRequestSender sender) override { sender_ = std::move(sender); }
   void RegisterReplyReceiver(
@@ -35,18 +36,13 @@ class KeyManager : public zenmo::Implements<IKeyManager> {
       received(Number("id", key), true, FromHex(Text("bytes", key)), false);
     });
   }
-  void SetUserId(uint32_t) override {}
-  void SetClientVersion(int32_t) override {}
   void SetSuspended(int32_t suspended) override { Log("suspended " + std::to_string(suspended)); }
-  KeyRecord GetKeys() override { return {}; }
   std::vector<uint8_t> GetKey(int32_t id) override {
     const std::vector<uint8_t> key = FromHex(Text("keys." + std::to_string(id)));
     const std::string request = "key " + std::to_string(id);
     if (key.empty()) sender_(161, request.data(), static_cast<int32_t>(request.size()));
     return key;
   }
-  void DeliverKeyData(int32_t, int32_t, const std::vector<uint8_t>&, int32_t) override {}
-  bool GetKeyApplicant(IKeyApplicant**) override { return false; }
 
  private:
   KeyRequestSender sender_;

@@ -1,0 +1,45 @@
+#include <gmock/gmock.h>
+
+#include "peerhost/testing/call_log.h"
+#include "peerhost/testing/scripted_nettrans/silent_network.h"
+#include "peerhost/testing/test_session.h"
+
+namespace transfer {
+namespace {
+
+struct Network : zenmo_network::SilentNetwork {
+  bool SetConfig(const zenmo_network::NetworkConfig&) override {
+    log.Add("config");
+    return true;
+  }
+  void SetHttpObserver(IHttpQualityObserver* its_observer) override {
+    log.Add("observer", its_observer == observer.get() ? "again" : "new");
+    observer = its_observer;
+  }
+  bool IsStartTimeMarked() override { return marked; }
+  void MarkStartTime() override {
+    log.Add("mark");
+    marked = true;
+  }
+  bool Start() override {
+    log.Add("start");
+    return true;
+  }
+
+  CallLog log;
+  scoped_refptr<IHttpQualityObserver> observer;
+  bool marked = false;
+};
+
+TEST(StartCommands, EveryStartObservesTheStackThatItHasSelected) {
+  const auto network = zenmo::Make<Network>();
+  TestSession session({network});
+  ExpectExchanges(session.host(), network->log,
+                  {
+                      {CC::kInitialise, "{}", {"config", "observer new", "mark", "start"}},
+                      {CC::kInitialise, "{}", {"config", "observer again", "start"}},
+                  });
+}
+
+}  // namespace
+}  // namespace transfer
