@@ -1,6 +1,7 @@
 #include "playcore/engine/throttle/schedule_thread.h"
 
-#include "platform/base/at_exit.h"
+#include <new>
+
 #include "platform/base/waitable_event.h"
 
 namespace playcore {
@@ -9,7 +10,13 @@ using ScheduleThread = ThreadCpuUsageControl::ScheduleThread;
 
 constexpr base::TimeDelta kTickInterval = base::TimeDelta::FromMilliseconds(30);
 
-ScheduleThread* ScheduleThread::GetInstance() { return base::LazyInstance<ScheduleThread>::Get(); }
+// Never destroyed: a host may release a brake while the process ends. Without brakes it
+// holds neither a thread nor memory.
+ScheduleThread* ScheduleThread::GetInstance() {
+  alignas(ScheduleThread) static char storage[sizeof(ScheduleThread)];
+  static ScheduleThread* const instance = new (storage) ScheduleThread;
+  return instance;
+}
 
 void ScheduleThread::RegisterController(ThreadCpuUsageControl* controller) {
   std::lock_guard hold(lock_);
