@@ -9,6 +9,8 @@ namespace {
 
 // For one event, so that one large transfer can't hold up the others.
 constexpr int kCallsAtOnce = 16;
+constexpr size_t kReceiveBlock = 16384;
+constexpr size_t kFormBlock = 32768;
 
 }  // namespace
 
@@ -87,7 +89,7 @@ void HttpConnection::BeginMessage() {
 }
 
 void HttpConnection::Receive() {
-  uint8_t buffer[kBlockSize];
+  uint8_t buffer[kReceiveBlock];
   for (int i = 0; i < kCallsAtOnce && StillWanted(); ++i) {
     const ssize_t count = socket_.Receive(buffer);
     if (count == -EAGAIN) return;
@@ -173,7 +175,7 @@ void HttpConnection::Flush() {
 }
 
 bool HttpConnection::RefillFromForm() {
-  output_.resize(kBlockSize);
+  output_.resize(kFormBlock);
   output_.resize(form_->Read(output_));
   output_sent_ = 0;
   output_is_form_ = true;

@@ -55,8 +55,6 @@ class HttpConnection {
   void CheckPeriodically();
 
  private:
-  static constexpr size_t kBlockSize = 16384;
-
   bool StillWanted();
   void NoteActivity();
   void BeginMessage();
