@@ -2,9 +2,11 @@
 // cover until its first sound, and a recording's load on the thread of the music.
 #include <benchmark/benchmark.h>
 #include <stdlib.h>
+#include <sys/resource.h>
 
 #include <cmath>
 #include <filesystem>
+#include <fstream>
 #include <vector>
 
 #include "platform/base/file_path.h"
@@ -37,13 +39,18 @@ void OpenFlac(benchmark::State& state) {
 }
 BENCHMARK(OpenFlac)->UseRealTime()->Unit(benchmark::kMillisecond);
 
-// A second of stereo sound in blocks of 50 ms.
-void Encode(benchmark::State& state) {
-  constexpr int kRate = 44100, kBlock = kRate / 20;
-  std::vector<int16_t> sound(2 * kRate);
+std::vector<int16_t> NoisyTone(int frames) {
+  std::vector<int16_t> sound(2 * frames);
   for (size_t i = 0; i < sound.size(); ++i) {
     sound[i] = static_cast<int16_t>(9000 * std::sin(i * 0.03) + rand() % 4000);
   }
+  return sound;
+}
+
+// A second of stereo sound in blocks of 50 ms.
+void Encode(benchmark::State& state) {
+  constexpr int kRate = 44100, kBlock = kRate / 20;
+  const std::vector<int16_t> sound = NoisyTone(kRate);
   const std::string path = kFolder + "/zenmo-bench.out";
   scoped_refptr<IEncoderWrapper> encoder;
   CreateEncoderWrapper(encoder.Receive());
@@ -65,6 +72,43 @@ BENCHMARK(Encode)
     ->Arg(kMp3File)
     ->Arg(kM4aFile)
     ->Unit(benchmark::kMillisecond);
+
+double ProcessorSeconds(int who) {
+  rusage usage;
+  getrusage(who, &usage);
+  return usage.ru_utime.tv_sec + usage.ru_stime.tv_sec +
+         (usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) / 1e6;
+}
+
+// Two minutes of the same sound by us and by ffmpeg, whose start is left out.
+void Mp3AgainstFfmpeg(benchmark::State& state) {
+  constexpr int kRate = 44100, kBlock = kRate / 20, kFrames = 120 * kRate;
+  const std::vector<int16_t> sound = NoisyTone(kFrames);
+  const std::string raw = kFolder + "/zenmo-bench.raw", path = kFolder + "/zenmo-bench.mp3";
+  std::ofstream(raw).write(reinterpret_cast<const char*>(sound.data()), 4 * kFrames);
+  const auto by_ffmpeg = [&](const std::string& seconds) {
+    const double before = ProcessorSeconds(RUSAGE_CHILDREN);
+    const std::string command = "ffmpeg -nostdin -v error -y -f s16le -ar 44100 -ac 2 -i " + raw +
+                                " -t " + seconds + " -b:a 128k " + path;
+    if (system(command.c_str()) != 0) state.SkipWithError("ffmpeg failed");
+    return ProcessorSeconds(RUSAGE_CHILDREN) - before;
+  };
+  for (auto _ : state) {
+    const double theirs = by_ffmpeg("120") - by_ffmpeg("0.1");
+    scoped_refptr<IEncoderWrapper> encoder;
+    CreateEncoderWrapper(encoder.Receive());
+    encoder->Open(Wide(path).c_str(), kMp3File, 128);
+    const double before = ProcessorSeconds(RUSAGE_SELF);
+    for (int frame = 0; frame < kFrames; frame += kBlock) {
+      encoder->Write(&sound[2 * frame], kBlock, kRate, 2, 16);
+    }
+    if (encoder->Finish() != S_OK) return state.SkipWithError("can't encode");
+    state.counters["of_ffmpeg"] = (ProcessorSeconds(RUSAGE_SELF) - before) / theirs;
+  }
+  std::filesystem::remove(raw);
+  std::filesystem::remove(path);
+}
+BENCHMARK(Mp3AgainstFfmpeg)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

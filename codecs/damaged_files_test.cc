@@ -1,5 +1,5 @@
 // Files from anywhere: cut off, and with bytes that mean something else.
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <algorithm>
 #include <cstring>
@@ -92,6 +92,59 @@ TEST(DamagedFiles, DoNoHarm) {
       Decode(damaged, random() % 10'000'000);
     }
   }
+}
+
+// Sets the number at an offset in the data of the last box of that type.
+void SetInBox(std::string* file, const char* type, size_t offset, uint32_t value) {
+  AV_WB32(&(*file)[file->rfind(type) + 4 + offset], value);
+}
+
+TEST(DamagedFiles, AnMp4FileMayNotClaimMoreSamplesThanItHasBytes) {
+  constexpr uint32_t kMany = 80'000'000;
+  const std::string song = test::ReadFile(
+      test::MakeMedia("claims.mov", "-f lavfi -i sine=r=8000:d=0.01 -c:a pcm_s16le"));
+  const std::string tag("ID3\4\0\0\0\0\0\0", 10);
+  EXPECT_EQ(Decode(song, 0), 160);
+  for (const uint32_t duration : {1, 2}) {
+    std::string file = song;
+    SetInBox(&file, "stsz", 8, kMany);
+    SetInBox(&file, "stsc", 12, kMany);
+    SetInBox(&file, "stts", 8, kMany);
+    SetInBox(&file, "stts", 12, duration);
+    EXPECT_FALSE(MediaFile::Open(zenmo::Make<Bytes>(file)));
+    EXPECT_FALSE(MediaFile::Open(zenmo::Make<Bytes>(tag + file)));
+  }
+  std::string file = song;
+  SetInBox(&file, "stco", 4, kMany);
+  EXPECT_FALSE(MediaFile::Open(zenmo::Make<Bytes>(file)));
+}
+
+TEST(MediaFile, OpensMp4FilesWhoseSamplesAreSmallerThanBytesOrComeInFragments) {
+  for (const char* form : {"-c:a adpcm_ima_qt", "-c:a aac -movflags frag_keyframe+empty_moov"}) {
+    const std::string song =
+        test::MakeMedia("true.mov", std::string("-f lavfi -i sine=r=44100:d=20 ") + form);
+    EXPECT_NEAR(Decode(test::ReadFile(song), 0), 20 * 88200, 10'000) << form;
+  }
+}
+
+TEST(MediaFile, ReadsOnToTheTargetWhereItCantSeek) {
+  for (const char* name : {"song.ra", "song.rm"}) {
+    const std::string song = test::MakeMedia(name, "-f lavfi -i sine=r=44100:d=6 -c:a ac3");
+    EXPECT_THAT(Decode(test::ReadFile(song), 30'000'000),
+                testing::AllOf(testing::Ge(2.9 * 88200), testing::Le(6.1 * 88200)))
+        << name;
+  }
+}
+
+TEST(MediaFile, ACoverIsNoPartOfTheBitRate) {
+  const std::string noise = "-f lavfi -i anoisesrc=d=3:seed=1 ";
+  const auto bit_rate = [](const std::string& path) {
+    return MediaFile::Open(zenmo::Make<Bytes>(test::ReadFile(path)))->BitRate(0);
+  };
+  const int covered = bit_rate(test::MakeMedia(
+      "covered.flac", noise + "-f lavfi -i nullsrc=s=400x400:d=0.04,geq='random(1)*255' "
+                              "-map 0 -map 1 -disposition:v attached_pic"));
+  EXPECT_NEAR(covered, bit_rate(test::MakeMedia("bare.flac", noise)), 1000);
 }
 
 }  // namespace

@@ -16,10 +16,9 @@ constexpr char kFormats[] =
     "aac,ac3,aiff,amr,ape,asf,au,avi,caf,dts,dtshd,eac3,flac,flv,loas,matroska,mlp,mov,mpc,mpc8,"
     "mpeg,mpegts,ogg,oma,rm,shn,tak,truehd,tta,voc,vqf,w64,wav,wv,xwma";
 
-// Damaged files have times of any size: held here, they can be added up.
-
 constexpr AVRational kUnits = {1, kUnitsPerSecond};
 
+// Damaged files have times of any size: held here, they can be added up.
 int64_t ToUnits(int64_t time, AVRational base) {
   return std::clamp(av_rescale_q(time, base, kUnits), -kLargestTime, kLargestTime);
 }
@@ -60,11 +59,14 @@ std::unique_ptr<MediaFile> MediaFile::Open(scoped_refptr<ISourceStream> stream) 
 bool MediaFile::Load() {
   tracks_.clear();
   demuxer_ = nullptr;
+  const bool is_arriving = zenmo::Query<ISourceStreamBuffering>(stream_) != nullptr;
   io_ = SUCCEEDED(stream_->Seek(0)) ? ffmpeg::ReadFrom(stream_.get()) : nullptr;
-  if (io_) demuxer_ = ffmpeg::OpenDemuxer(io_.get(), kFormats);
+  if (io_) demuxer_ = ffmpeg::OpenDemuxer(io_.get(), kFormats, nullptr, is_arriving);
   AVFormatContext* demuxer = demuxer_.get();
   if (!demuxer) return false;
   seek_stream_ = av_find_default_stream_index(demuxer);
+  cover_bytes_ = 0;
+  for (const AVStream* stream : StreamsOf(demuxer)) cover_bytes_ += stream->attached_pic.size;
   ForgetPictures(demuxer);
   if (avformat_find_stream_info(demuxer, nullptr) < 0) return false;
 
@@ -102,9 +104,10 @@ int64_t MediaFile::FindDuration() {
 
 int MediaFile::BitRate(int track) const {
   const int64_t told = this->track(track).bit_rate;
-  const int64_t rate = measured_bit_rate_ > 0 ? measured_bit_rate_
-                       : told > 0             ? told
-                                              : demuxer_->bit_rate;
+  // The file's own rate counts all its bytes.
+  int64_t of_file = measured_bit_rate_ > 0 ? measured_bit_rate_ : demuxer_->bit_rate;
+  if (duration_ > 0) of_file -= av_rescale(cover_bytes_, 8 * kUnits.den, duration_);
+  const int64_t rate = measured_bit_rate_ == 0 && told > 0 ? told : of_file;
   return static_cast<int>(std::clamp<int64_t>(rate, 0, INT32_MAX));
 }
 
@@ -145,15 +148,16 @@ void MediaFile::Seek(int64_t position) {
   io_->eof_reached = 0;
   const unsigned streams = demuxer_->nb_streams;
   // Formats with pictures have their index there; without one a file is searched.
+  bool found = false;
   for (int index : {seek_stream_, tracks_[0].stream->index}) {
-    if (index < 0) continue;
+    if (index < 0 || found) continue;
     const AVRational base = demuxer_->streams[index]->time_base;
     const int64_t target = av_rescale_q(origin_ + early, kUnits, base);
-    if (av_seek_frame(demuxer_.get(), index, target, AVSEEK_FLAG_BACKWARD) >= 0) break;
+    found = av_seek_frame(demuxer_.get(), index, target, AVSEEK_FLAG_BACKWARD) >= 0;
   }
   // In an Ogg file one song can follow another. A search that has met the next one takes
   // it for a track of its own, and it would never be heard.
-  if (is_ogg && demuxer_->nb_streams > streams) ReadTo(early);
+  if (!found || (is_ogg && demuxer_->nb_streams > streams)) ReadTo(early);
 }
 
 void MediaFile::ReadTo(int64_t position) {

@@ -56,6 +56,7 @@ class MediaFile {
   int seek_stream_ = -1;  // by which libavformat would seek, or negative
   int64_t origin_ = 0;    // where the song begins, in libavformat's times
   int64_t duration_ = 0;
+  int64_t cover_bytes_ = 0;
   int64_t measured_bit_rate_ = 0;  // 0 where the file tells one
   bool at_beginning_ = true;       // nothing has been read yet
 };

@@ -1,5 +1,6 @@
 #include "codecs/sound_decoder.h"
 
+#include "codecs/speaker_layout.h"
 #include "platform/graph/media_time.h"
 
 namespace codecs {
@@ -22,26 +23,26 @@ bool IsLossless(AVCodecID codec, int sample_format) {
   return descriptor && (descriptor->props & AV_CODEC_PROP_LOSSLESS);
 }
 
-uint32_t SpeakersOf(const AVCodecContext& codec) {
-  if (codec.ch_layout.order == AV_CHANNEL_ORDER_NATIVE && codec.ch_layout.u.mask <= 0x3FFFF) {
-    return static_cast<uint32_t>(codec.ch_layout.u.mask);
-  }
-  AVChannelLayout usual = {};
-  av_channel_layout_default(&usual, codec.ch_layout.nb_channels);
-  return usual.order == AV_CHANNEL_ORDER_NATIVE ? static_cast<uint32_t>(usual.u.mask) : 0;
-}
-
 PcmFormat FormatOf(const AVCodecContext& codec) {
-  return {.sample_rate = codec.sample_rate,
-          .channels = codec.ch_layout.nb_channels,
-          .speakers = SpeakersOf(codec),
-          .bits = DecodedBits(codec.codec_id, codec.sample_fmt, codec.bits_per_raw_sample),
-          .is_float = IsFloat(codec.sample_fmt) && IsLossless(codec.codec_id, codec.sample_fmt)};
+  return {
+      .sample_rate = codec.sample_rate,
+      .channels = codec.ch_layout.nb_channels,
+      .speakers = SpeakersOf(LayoutOf(codec.ch_layout.nb_channels, SpeakersOf(codec.ch_layout))),
+      .bits = DecodedBits(codec.codec_id, codec.sample_fmt, codec.bits_per_raw_sample),
+      .is_float = IsFloat(codec.sample_fmt) && IsLossless(codec.codec_id, codec.sample_fmt)};
 }
 
 AVSampleFormat SampleFormatOf(const PcmFormat& format) {
   if (format.is_float) return AV_SAMPLE_FMT_FLT;
   return format.bits == 16 ? AV_SAMPLE_FMT_S16 : AV_SAMPLE_FMT_S32;
+}
+
+void SetLayout(AVFrame* frame, const AVChannelLayout& layout) {
+  av_channel_layout_copy(&frame->ch_layout, &layout);
+#if FF_API_OLD_CHANNEL_LAYOUT
+  // The resampler prefers the older field where it is set.
+  AV_NOWARN_DEPRECATED(frame->channel_layout = 0;)
+#endif
 }
 
 // Leaves the upper three bytes of each sample.
@@ -97,15 +98,14 @@ std::optional<SoundDecoder::Block> SoundDecoder::Receive() {
 
 std::span<const uint8_t> SoundDecoder::Convert() {
   AVFrame* out = converted_.get();
+  const AVChannelLayout layout = LayoutOf(format_.channels, format_.speakers);
+  // Some codecs name their speakers only with the sound. That is no reason to mix.
+  if (decoded_->ch_layout.nb_channels == format_.channels) SetLayout(decoded_.get(), layout);
   auto convert = [&] {
     av_frame_unref(out);
     out->format = SampleFormatOf(format_);
     out->sample_rate = format_.sample_rate;
-    if (format_.speakers) {
-      av_channel_layout_from_mask(&out->ch_layout, format_.speakers);
-    } else {
-      av_channel_layout_default(&out->ch_layout, format_.channels);
-    }
+    SetLayout(out, layout);
     return swr_convert_frame(resampler_.get(), out, decoded_.get());
   };
   if (convert() < 0) {

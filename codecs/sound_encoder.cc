@@ -6,6 +6,8 @@ extern "C" {
 
 #include <algorithm>
 
+#include "codecs/speaker_layout.h"
+
 namespace codecs {
 namespace {
 
@@ -53,8 +55,7 @@ std::unique_ptr<SoundEncoder> SoundEncoder::Open(const EncoderSettings& settings
   const int bits = format.wBitsPerSample;
   codec->sample_rate = NearestRate(*encoder, static_cast<int>(format.nSamplesPerSec));
   codec->sample_fmt = SampleFormatFor(*encoder, bits);
-  av_channel_layout_default(&codec->ch_layout,
-                            std::min<int>(format.nChannels, settings.most_channels));
+  codec->ch_layout = LayoutOf(std::min<int>(format.nChannels, settings.most_channels));
   codec->time_base = {1, codec->sample_rate};
   codec->bit_rate = settings.bit_rate;
   codec->compression_level = settings.compression_level;
@@ -75,8 +76,10 @@ SoundEncoder::SoundEncoder(const WAVEFORMATEX& format, double gain, ffmpeg::Code
                &av_audio_fifo_free) {
   input_->format = InputFormat(input_bits_);
   input_->sample_rate = static_cast<int>(format.nSamplesPerSec);
-  av_channel_layout_default(&input_->ch_layout, format.nChannels);
+  input_->ch_layout = LayoutOf(format.nChannels);
   av_opt_set_double(resampler_.get(), "rematrix_volume", gain, 0);
+  // A downmix leaves room for all channels at once; for floats it wouldn't by itself.
+  av_opt_set_double(resampler_.get(), "rematrix_maxval", 1, 0);
 }
 
 bool SoundEncoder::Write(const void* pcm, int bytes) {

@@ -17,7 +17,7 @@ struct EncoderSettings {
   const char* codec = nullptr;  // as libavcodec names it
   int most_channels = 8;
   int64_t bit_rate = 128'000;  // bits per second
-  int compression_level = 0;
+  int compression_level = FF_COMPRESSION_DEFAULT;
   double gain = 1;
 };
 

@@ -1,8 +1,22 @@
 #include "codecs/splitter.h"
 
+#include <algorithm>
+
+#include "platform/graph/sound_led_clock.h"
 #include "playcore/include/source_stream.h"
 
 namespace codecs {
+namespace {
+
+// Of one track. No sound file lets its tracks drift that far apart.
+constexpr int64_t kMostQueuedBytes = 16 << 20;
+constexpr size_t kMostQueuedPackets = 4096;
+
+}  // namespace
+
+bool Splitter::Queue::IsFull() const {
+  return bytes >= kMostQueuedBytes || packets.size() >= kMostQueuedPackets;
+}
 
 Splitter::Splitter(IUnknown* outer)
     : ImplementsOn("Media file splitter", outer, &lock_, kClsid, nullptr), input_(this, &lock_) {}
@@ -20,11 +34,12 @@ base_classes_port::BasePin* Splitter::GetPin(int index) {
 HRESULT Splitter::Open(scoped_refptr<IAsyncReader> reader) {
   file_ = MediaFile::Open(zenmo::Query<ISourceStream>(reader));
   if (!file_) return VFW_E_UNKNOWN_FILE_TYPE;
+  translator_ = zenmo::Query<IFaultTranslator>(reader);
   reader_ = std::move(reader);
   duration_ = file_->duration();
   start_position_ = 0;
   stop_position_ = -1;
-  queues_.resize(file_->track_count());
+  queues_ = std::vector<Queue>(file_->track_count());
   for (int track = 0; track < file_->track_count(); ++track) {
     outputs_.push_back(std::make_unique<SplitterOutputPin>(this, &lock_, track));
   }
@@ -42,6 +57,7 @@ void Splitter::Close() {
   IncrementPinVersion();
   queues_.clear();
   file_ = nullptr;
+  translator_ = nullptr;
   reader_ = nullptr;
 }
 
@@ -63,6 +79,7 @@ HRESULT Splitter::Stop() {
 HRESULT Splitter::StartStreaming() {
   cancelled_ = false;
   seek_target_ = start_position_;
+  at_end_ = false;
   streaming_ = true;
   for (auto& pin : outputs_) {
     if (!pin->IsConnected()) continue;
@@ -75,12 +92,17 @@ HRESULT Splitter::StartStreaming() {
 
 void Splitter::StopStreaming() {
   if (!std::exchange(streaming_, false)) return;
-  cancelled_ = true;
+  {
+    std::lock_guard hold(queues_mutex_);
+    cancelled_ = true;
+    changed_.notify_all();
+  }
   reader_->BeginFlush();
   for (auto& pin : outputs_) pin->DeliverBeginFlush();
   for (auto& pin : outputs_) pin->WaitForEnd();
   reader_->EndFlush();
   for (auto& pin : outputs_) pin->DeliverEndFlush();
+  for (Queue& queue : queues_) queue = Queue();
 }
 
 HRESULT Splitter::GetDuration(LONGLONG* out) {
@@ -114,27 +136,64 @@ HRESULT Splitter::SetPositions(LONGLONG* current, DWORD current_flags, LONGLONG*
 
 // ---- On the threads of the output pins
 
-std::optional<MediaFile::Packet> Splitter::NextPacket(int track) {
-  std::lock_guard hold(read_mutex_);
-  if (cancelled_) return std::nullopt;
-  if (seek_target_) {
-    for (auto& queue : queues_) queue.clear();
-    file_->Seek(*seek_target_);
-    seek_target_.reset();
+bool Splitter::RunGuarded(const std::function<void()>& work) {
+  try {
+    if (translator_) return translator_->RunTranslated(work);
+    work();
+    return true;
+  } catch (const std::bad_alloc&) {
+    return false;
   }
-  auto& own = queues_[track];
-  while (own.empty()) {
-    if (cancelled_) return std::nullopt;
-    std::optional<MediaFile::Packet> packet = file_->Read();
-    if (!packet) return std::nullopt;
-    const size_t from = packet->track;  // more than there were, if the file has changed
-    if (from < outputs_.size() && outputs_[from]->IsConnected()) {
-      queues_[from].push_back(std::move(*packet));
+}
+
+std::optional<MediaFile::Packet> Splitter::NextPacket(int track) {
+  std::unique_lock hold(queues_mutex_);
+  Queue& own = queues_[track];
+  bool blocked = false;
+  while (!cancelled_ && own.packets.empty() && !at_end_) {
+    const bool no_room = std::ranges::any_of(queues_, &Queue::IsFull);
+    if (no_room && !std::exchange(blocked, true)) TellClockIfBlocked(this, ++blocked_tracks_ > 0);
+    if (no_room || reading_) {
+      changed_.wait(hold);
+    } else {
+      ReadPacket(&hold);
     }
   }
-  MediaFile::Packet packet = std::move(own.front());
-  own.pop_front();
+  if (blocked) TellClockIfBlocked(this, --blocked_tracks_ > 0);
+  if (cancelled_ || own.packets.empty()) return std::nullopt;
+  MediaFile::Packet packet = std::move(own.packets.front());
+  own.packets.pop_front();
+  own.bytes -= packet.data->size;
+  changed_.notify_all();
   return packet;
+}
+
+void Splitter::ReadPacket(std::unique_lock<std::mutex>* hold) {
+  const std::optional<int64_t> target = std::exchange(seek_target_, std::nullopt);
+  std::optional<MediaFile::Packet> packet;
+  reading_ = true;
+  hold->unlock();
+  RunGuarded([&] {
+    if (target) file_->Seek(*target);
+    packet = file_->Read();
+  });
+  hold->lock();
+  reading_ = false;
+  changed_.notify_all();
+  at_end_ = !packet;
+  // There are more tracks than there were, if the file has changed.
+  if (!packet || packet->track >= std::ssize(outputs_)) return;
+  Queue& queue = queues_[packet->track];
+  if (!queue.wanted || !outputs_[packet->track]->IsConnected()) return;
+  queue.bytes += packet->data->size;
+  queue.packets.push_back(std::move(*packet));
+}
+
+void Splitter::OnTrackEnded(int track) {
+  std::lock_guard hold(queues_mutex_);
+  queues_[track] = Queue();
+  queues_[track].wanted = false;
+  changed_.notify_all();
 }
 
 }  // namespace codecs

@@ -1,6 +1,7 @@
 // Plays whatever libavformat reads: one output pin for each sound track.
 #pragma once
 
+#include <condition_variable>
 #include <deque>
 #include <mutex>
 
@@ -8,12 +9,13 @@
 #include "codecs/splitter_pins.h"
 #include "platform/graph/base_filter.h"
 #include "platform/graph/filter_graph.h"
+#include "playcore/include/fault_translator.h"
 
 namespace codecs {
 
 // Each connected track has a thread from Pause to Stop. It takes its packets from
 // a queue, and reads on when that is empty; what it finds of the other tracks goes
-// into theirs. So the tracks stay as close together as they are played.
+// into theirs. While one of those is full, it waits for that track to go on.
 //
 // A seek ends the threads and starts new ones; the first of them moves the file.
 class Splitter : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMediaSeeking> {
@@ -41,14 +43,29 @@ class Splitter : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMedi
 
   // For the output pins, on their threads. Nothing at the end.
   std::optional<MediaFile::Packet> NextPacket(int track);
+  // The track takes no more packets: the others don't wait for it.
+  void OnTrackEnded(int track);
+  // False when a processor fault or a failed allocation has ended the work.
+  bool RunGuarded(const std::function<void()>& work);
   bool IsCancelled() const { return cancelled_; }
 
   // For pins that are made while it is open.
   const MediaFile* file() const { return file_.get(); }
 
  private:
+  struct Queue {
+    bool IsFull() const;
+
+    std::deque<MediaFile::Packet> packets;
+    int64_t bytes = 0;
+    bool wanted = true;
+  };
+
   HRESULT StartStreaming();
   void StopStreaming();
+
+  // Under the lock, of which it lets go while it reads.
+  void ReadPacket(std::unique_lock<std::mutex>* hold);
 
   base::Lock lock_;
   SplitterInputPin input_;
@@ -57,6 +74,7 @@ class Splitter : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMedi
   std::vector<std::unique_ptr<SplitterOutputPin>> former_outputs_;
 
   scoped_refptr<IAsyncReader> reader_;
+  scoped_refptr<IFaultTranslator> translator_;  // may be null
   std::unique_ptr<MediaFile> file_;
   std::atomic<int64_t> duration_{0};
   std::atomic<int64_t> stop_position_{-1};  // negative for none
@@ -64,9 +82,13 @@ class Splitter : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMedi
   bool streaming_ = false;
   std::atomic<bool> cancelled_{false};
 
-  std::mutex read_mutex_;  // for the file, and for what follows
+  std::mutex queues_mutex_;  // for what follows
+  std::condition_variable changed_;
+  std::vector<Queue> queues_;
   std::optional<int64_t> seek_target_;
-  std::vector<std::deque<MediaFile::Packet>> queues_;
+  bool reading_ = false;  // a thread is using the file
+  bool at_end_ = false;
+  int blocked_tracks_ = 0;  // that have found no room, and still have no packet
 };
 
 }  // namespace codecs

@@ -57,16 +57,24 @@ bool SplitterOutputPin::Start(int64_t from, int64_t to) {
 }
 
 void SplitterOutputPin::Send(int64_t from, int64_t to) {
-  DeliverNewSegment(from, to, 1.0);
+  splitter_->RunGuarded([&] { DeliverNewSegment(from, to, 1.0); });
   discontinuity_ = true;
-  while (auto packet = splitter_->NextPacket(track_)) {
-    if (packet->start >= to) break;
-    const HRESULT result = SendPacket(*packet, from);
-    if (result == S_OK) continue;
-    if (!splitter_->IsCancelled()) splitter_->NotifyEvent(EC_STREAM_ERROR_STOPPED, result, 0);
-    return;
+  // A fault downstream costs that packet only.
+  HRESULT result = S_OK;
+  while (result == S_OK) {
+    const auto packet = splitter_->NextPacket(track_);
+    if (!packet || packet->start >= to) break;
+    if (!splitter_->RunGuarded([&] { result = SendPacket(*packet, from); })) {
+      splitter_->NotifyEvent(EC_STREAM_ERROR_STOPPED, E_UNEXPECTED, 0);
+    }
   }
-  if (!splitter_->IsCancelled()) DeliverEndOfStream();
+  splitter_->OnTrackEnded(track_);
+  if (splitter_->IsCancelled()) return;
+  if (result == S_OK) {
+    splitter_->RunGuarded([this] { DeliverEndOfStream(); });
+  } else {
+    splitter_->NotifyEvent(EC_STREAM_ERROR_STOPPED, result, 0);
+  }
 }
 
 HRESULT SplitterOutputPin::SendPacket(const MediaFile::Packet& packet, int64_t segment_start) {

@@ -5,6 +5,7 @@
 #include <span>
 
 #include "codecs/sound_decoder.h"
+#include "codecs/speaker_layout.h"
 
 namespace codecs {
 namespace {
@@ -18,6 +19,7 @@ struct TrackFormat {
   int32_t sample_format;
   int32_t coded_bits;
   int32_t raw_bits;
+  uint32_t speakers;  // a channel mask, or 0
 };
 
 constexpr GUID kAlac = SubtypeOfTag(0x6163);
@@ -81,6 +83,7 @@ MediaType TypeOfTrack(const AVCodecParameters& codec, int bit_rate) {
   format->sample_format = codec.format;
   format->coded_bits = codec.bits_per_coded_sample;
   format->raw_bits = codec.bits_per_raw_sample;
+  format->speakers = SpeakersOf(codec.ch_layout);
   type.format.insert(type.format.end(), codec.extradata, codec.extradata + codec.extradata_size);
   return type;
 }
@@ -96,7 +99,7 @@ ffmpeg::Parameters ReadTrackType(const MediaType& type) {
   codec->sample_rate = static_cast<int>(wave->nSamplesPerSec);
   codec->bit_rate = int64_t{wave->nAvgBytesPerSec} * 8;
   codec->block_align = wave->nBlockAlign;
-  av_channel_layout_default(&codec->ch_layout, wave->nChannels);
+  codec->ch_layout = LayoutOf(wave->nChannels);
 
   const std::span<const BYTE> block = type.format;
   if (type.subtype == kTrackSubtype) {
@@ -107,6 +110,7 @@ ffmpeg::Parameters ReadTrackType(const MediaType& type) {
     codec->format = format->sample_format;
     codec->bits_per_coded_sample = format->coded_bits;
     codec->bits_per_raw_sample = format->raw_bits;
+    codec->ch_layout = LayoutOf(wave->nChannels, format->speakers);
     return SetExtraData(codec.get(), block.subspan(sizeof(TrackFormat))) ? std::move(codec)
                                                                          : nullptr;
   }

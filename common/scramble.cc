@@ -2,11 +2,8 @@
 
 #include <zlib.h>
 
-#include <algorithm>
 #include <array>
-#include <vector>
 
-#include "platform/base/numbers.h"
 #include "platform/base/settings.h"
 
 namespace zenmo {
@@ -17,11 +14,7 @@ using Table = std::array<uint8_t, 1024>;
 Table ReadTable() {
   Table table;
   for (size_t i = 0; i < table.size(); ++i) table[i] = static_cast<uint8_t>(i);
-  std::vector<uint8_t> bytes;
-  if (base::HexStringToBytes(base::GetSetting("SCRAMBLE_TABLE", ""), &bytes) &&
-      bytes.size() == table.size()) {
-    std::copy(bytes.begin(), bytes.end(), table.begin());
-  }
+  base::GetHexSetting("SCRAMBLE_TABLE", table);
   return table;
 }
 

@@ -25,6 +25,7 @@ void LyricService::Shutdown() {
   lyric_loader->Shutdown();
   recorder->Shutdown();
   if (third) third->Stop();
+  song_language_loader->Shutdown();
   comment_loader->Shutdown();
   if (first) first->Stop();
 }

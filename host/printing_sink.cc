@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "platform/graph/media_time.h"
+#include "playcore/include/media_error_event.h"
 
 namespace {
 
@@ -19,6 +20,30 @@ void PrintTime(int64_t seconds) {
 }
 
 }  // namespace
+
+// The player itself would try again until the device is back.
+class PrintingSink::DeviceFailures : public zenmo::Implements<IMediaErrorEventSink> {
+ public:
+  explicit DeviceFailures(PrintingSink* sink) : sink_(sink) {}
+
+  void OnOpenFailure(intptr_t, HRESULT) override {}
+  void OnPlaybackFailure(intptr_t, LONG, intptr_t, intptr_t result) override {
+    if (sink_->failed_) return;
+    printf("The sound device can't be used: error 0x%08X\n", static_cast<uint32_t>(result));
+    sink_->Fail();
+  }
+  void OnRecoveryStarted(intptr_t) override {}
+  void OnRecoverySlow(intptr_t) override {}
+
+ private:
+  PrintingSink* const sink_;
+};
+
+void PrintingSink::set_player(ICorePlayer2* player) {
+  player_ = player;
+  zenmo::Query<IMediaErrorEvent>(player)->OnMediaErrorEvent(
+      zenmo::Make<DeviceFailures>(this).get());
+}
 
 bool PrintingSink::WaitForEnd() {
   finished_.Wait();
@@ -58,6 +83,7 @@ void PrintingSink::OnEnded(intptr_t) {
 }
 
 void PrintingSink::OnGeneralError(intptr_t, uint32_t result, int) {
+  if (failed_) return;
   printf("Can't play this: error 0x%08X\n", result);
   Fail();
 }

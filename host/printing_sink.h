@@ -1,6 +1,8 @@
 // Prints what a player reports.
 #pragma once
 
+#include <atomic>
+
 #include "common/unknown.h"
 #include "platform/base/waitable_event.h"
 #include "playcore/include/core_player.h"
@@ -8,7 +10,7 @@
 class PrintingSink : public zenmo::Implements<ICorePlayer2Sink> {
  public:
   // Before the player opens anything.
-  void set_player(ICorePlayer2* player) { player_ = player; }
+  void set_player(ICorePlayer2* player);
 
   // Until the medium has ended. False when it couldn't be played.
   bool WaitForEnd();
@@ -35,11 +37,13 @@ class PrintingSink : public zenmo::Implements<ICorePlayer2Sink> {
   void OnSystemVolumeChanged(int64_t) override {}
 
  private:
+  class DeviceFailures;
+
   void Fail();
 
   ICorePlayer2* player_ = nullptr;
   int64_t duration_ = 0;
   int64_t printed_second_ = -1;
-  bool failed_ = false;
+  std::atomic<bool> failed_{false};
   base::WaitableEvent finished_{true, false};
 };

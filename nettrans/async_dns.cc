@@ -4,7 +4,6 @@
 #include <netinet/in.h>
 
 #include <condition_variable>
-#include <list>
 #include <map>
 #include <mutex>
 #include <system_error>
@@ -30,51 +29,45 @@ uint32_t AskSystem(const std::string& host) {
 
 }  // namespace
 
-// Shared with the thread, which may outlive the object.
+// Shared with the threads, which may outlive the object.
 struct AsyncDns::State {
   struct Request {
     std::string host;
     Callback callback;
   };
 
-  void Run();
+  void Run(uint64_t id, const std::string& host);
 
   SystemLookup system_lookup;
   std::mutex mutex;
   std::condition_variable changed;
-  std::list<Request> requests;  // the first one is under way
+  std::map<uint64_t, Request> requests;  // under way
+  uint64_t last_id = 0;
   std::map<std::string, uint32_t> cache;
-  bool has_thread = false;
   bool closed = false;
   bool calling_back = false;
 };
 
-void AsyncDns::State::Run() {
+void AsyncDns::State::Run(uint64_t id, const std::string& host) {
   base::SetCurrentThreadName("AsyncDns");
+  uint32_t ip = system_lookup(host);
+  if (ip == 0) ip = kNoAddress;
   std::unique_lock hold(mutex);
-  while (!closed && !requests.empty()) {
-    const std::string host = requests.front().host;
-    hold.unlock();
-    uint32_t ip = system_lookup(host);
-    if (ip == 0) ip = kNoAddress;
-    hold.lock();
-    if (closed) break;
-    Callback callback = std::move(requests.front().callback);
-    requests.pop_front();
-    if (ip != kNoAddress) cache[host] = ip;
-    calling_back = true;
-    hold.unlock();
-    if (ip != kNoAddress) {
-      LOG(INFO) << base::CurrentThreadName() << " DNS: " << host << " - "
-                << zenmo::SockAddrToString(ip);
-    }
-    if (callback) callback(ip);
-    callback = nullptr;
-    hold.lock();
-    calling_back = false;
-    changed.notify_all();
+  changed.wait(hold, [this] { return !calling_back; });
+  if (closed) return;
+  Callback callback = std::move(requests.extract(id).mapped().callback);
+  if (ip != kNoAddress) cache[host] = ip;
+  calling_back = true;
+  hold.unlock();
+  if (ip != kNoAddress) {
+    LOG(INFO) << base::CurrentThreadName() << " DNS: " << host << " - "
+              << zenmo::SockAddrToString(ip);
   }
-  has_thread = false;
+  if (callback) callback(ip);
+  callback = nullptr;
+  hold.lock();
+  calling_back = false;
+  changed.notify_all();
 }
 
 AsyncDns::AsyncDns(SystemLookup system_lookup) : state_(std::make_shared<State>()) {
@@ -82,7 +75,7 @@ AsyncDns::AsyncDns(SystemLookup system_lookup) : state_(std::make_shared<State>(
 }
 
 AsyncDns::~AsyncDns() {
-  std::list<State::Request> dropped;
+  std::map<uint64_t, State::Request> dropped;
   std::unique_lock hold(state_->mutex);
   state_->closed = true;
   state_->requests.swap(dropped);
@@ -109,7 +102,7 @@ void AsyncDns::Prefetch(const std::string& host) {
 
 bool AsyncDns::IsLookingUp(const std::string& host) const {
   std::lock_guard hold(state_->mutex);
-  for (const State::Request& request : state_->requests) {
+  for (const auto& [id, request] : state_->requests) {
     if (request.host == host) return true;
   }
   return false;
@@ -128,15 +121,13 @@ bool AsyncDns::Resolve(const std::string& host, Callback callback, bool use_cach
 
 bool AsyncDns::Start(const std::string& host, Callback callback) {
   std::lock_guard hold(state_->mutex);
-  if (!state_->has_thread) {
-    try {
-      std::thread([state = state_] { state->Run(); }).detach();
-    } catch (const std::system_error&) {
-      return false;
-    }
-    state_->has_thread = true;
+  const uint64_t id = ++state_->last_id;
+  try {
+    std::thread([state = state_, id, host] { state->Run(id, host); }).detach();
+  } catch (const std::system_error&) {
+    return false;
   }
-  state_->requests.push_back({host, std::move(callback)});
+  state_->requests[id] = {host, std::move(callback)};
   return true;
 }
 

@@ -1,4 +1,4 @@
-// Looks up IPv4 addresses of host names on a thread of its own.
+// Looks up IPv4 addresses of host names, each on a thread of its own.
 #pragma once
 
 #include <cstdint>
@@ -8,8 +8,8 @@
 
 namespace zenmo_network::detail {
 
-// From any thread. Callbacks run on the look-up thread and outside all locks;
-// none runs once the object is gone, whose destructor waits for one under way.
+// From any thread. Callbacks run on the look-up threads, one at a time and outside
+// all locks; none runs once the object is gone, whose destructor waits for one under way.
 //
 // The system's look-up can't be interrupted: nobody waits for it, and its thread
 // ends by itself.

@@ -62,5 +62,17 @@ TEST(AsyncDns, GoesWithoutWaitingForTheSystem) {
   EXPECT_FALSE(*called);
 }
 
+TEST(AsyncDns, ASlowNameHoldsUpNoOther) {
+  std::promise<void> may_end;
+  AsyncDns dns([end = may_end.get_future().share()](const std::string& host) {
+    if (host == "slow") end.wait();
+    return 7u;
+  });
+  dns.Prefetch("slow");
+  EXPECT_EQ(Resolve(&dns, "quick", false), 7u);
+  EXPECT_TRUE(dns.IsLookingUp("slow"));
+  may_end.set_value();
+}
+
 }  // namespace
 }  // namespace zenmo_network::detail

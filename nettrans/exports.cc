@@ -45,9 +45,9 @@ HRESULT RefuseNullArgument(Interface** out) {
   return E_POINTER;
 }
 
-// The library keeps no log and leaves the program's output alone.
-const bool takes_log_lines = [] {
-  logging::SetLogMessageHandler([](auto...) { return true; });
+// Unless LOG_FILTER asks for lines, the library leaves the program's output alone.
+const bool is_quiet = [] {
+  logging::SetMinLogLevel(logging::LOG_FATAL);
   return true;
 }();
 

@@ -350,7 +350,8 @@ void NetworkImpl::OnReceive(RecvPackage message) {
   const int32_t word = message.command();
   if (word >= 0 && message.httpVerb != kGetRequest) {
     const bool received = observers_.NotifyReceiverByCommandID(word, message);
-    if (word == 35) planner_.OnCommand35(message.socket);
+    // A relayed message names its sender itself.
+    if (word == 35 && !message.userProxy) planner_.OnCommand35(message.socket);
     if (observers_.NotifyCommandIDReply(word, message) || received) return;
   }
   engine_.QueueReceived(std::move(message));

@@ -3,6 +3,7 @@
 
 #include "common/unknown.h"
 #include "nettrans/absent_operations.h"
+#include "platform/base/at_exit.h"
 
 namespace zenmo_network::detail {
 
@@ -127,6 +128,7 @@ class NetworkInstance : public zenmo::Implements<AbsentOperations> {
                      INatCheckObserver* observer) override;
 
  private:
+  const base::AtExitGuard at_exit_;
   const NetworkImplHandle impl_;
 };
 

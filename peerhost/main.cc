@@ -2,10 +2,11 @@
 // when a host leaves.
 #include <signal.h>
 
+#include <cstdio>
+
 #include "peerhost/crash/crash_handler.h"
 #include "peerhost/crash/crash_reporter.h"
 #include "peerhost/include/service_names.h"
-#include "peerhost/log_filter.h"
 #include "peerhost/process/exit_signals.h"
 #include "peerhost/process/main_loop.h"
 #include "peerhost/process/service_state_file.h"
@@ -29,19 +30,23 @@ void RunService() {
 
 }  // namespace
 
-// The service ends with 0 in any case, also when another service is running.
+// The service ends with 0, also when another one is running; with 1 when it has no
+// runtime folder.
 int main(int argc, char** argv) {
   if (IsCrashReporter(argc, argv)) return RunCrashReporter();
 
   signal(SIGPIPE, SIG_IGN);  // whoever reads the log may go
+  if (base::FilePath folder; !base::PathService::Get(base::DIR_RUNTIME, &folder)) {
+    fputs("peerhost: no host could reach it: there is no private folder in XDG_RUNTIME_DIR\n",
+          stderr);
+    return 1;
+  }
   const ExitSignals signals(&PostExitTask);
   SingleInstanceGuard guard(transfer::kTransferMutex, transfer::kMainFormMutex,
                             transfer::kDestroyMutex);
   if (!guard.Acquire()) return 0;
 
   logging::SetMinLogLevel(logging::LOG_FATAL);
-  LogFilter::Instance();
-  logging::SetLogMessageHandler(&HandleLogMessage);
   base::FilePath program_folder;
   base::PathService::Get(base::DIR_EXE, &program_folder);
   InstallCrashHandler(program_folder);

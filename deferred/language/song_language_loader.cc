@@ -26,10 +26,11 @@ int SongLanguageLoader::AsyncRequestSongLanguage(const base::MD5Digest& song_has
                                                  ISongLanguageLoadResponser* responser) {
   if (!runner_ || !responser || IsAbsent(song_hash)) return -1;
   const int id = ++last_id_;
-  bool posted =
-      runner_->PostTask("lyric::internal::SongLanguageLoader::AsyncRequestSongLanguage",
-                        base::Bind(&SongLanguageLoader::QuerySongLanguage,
-                                   weak_factory_.GetWeakPtr(), Request{id, song_hash, responser}));
+  if (!responsers_.Add(id, responser)) return -1;
+  bool posted = runner_->PostTask("lyric::internal::SongLanguageLoader::AsyncRequestSongLanguage",
+                                  base::Bind(&SongLanguageLoader::QuerySongLanguage,
+                                             weak_factory_.GetWeakPtr(), Request{id, song_hash}));
+  if (!posted) responsers_.Take(id);
   return posted ? id : -1;
 }
 
@@ -46,21 +47,25 @@ void SongLanguageLoader::QuerySongLanguage(const Request& request) {
     scoped_refptr<LyricConfigManager> config = config_.Lock();
     if (!config) return;
     if (base::Time::Now() - stored->time < config->GetPeriod3()) {
-      request.responser->OnSongLanguageLoaded(request.id, true, stored->language);
+      Answer(request.id, stored->language);
       return;
     }
   }
   bool sent = requester_->Request(
       request.song_hash, base::Bind(&SongLanguageLoader::OnRequestDone, weak_factory_.GetWeakPtr(),
                                     request, stored != nullptr));
-  if (!sent) request.responser->OnSongLanguageLoaded(request.id, true, kOtherLanguage);
+  if (!sent) Answer(request.id, kOtherLanguage);
 }
 
 void SongLanguageLoader::OnRequestDone(const Request& request, bool stored, bool ok,
                                        SongLanguage language) {
   if (ok && stored) model_->Update(request.song_hash, language);
   if (ok && !stored) model_->Insert(request.song_hash, language);
-  request.responser->OnSongLanguageLoaded(request.id, true, language);
+  Answer(request.id, language);
+}
+
+void SongLanguageLoader::Answer(int id, SongLanguage language) {
+  if (auto responser = responsers_.Take(id)) responser->OnSongLanguageLoaded(id, true, language);
 }
 
 std::wstring SongLanguageLoader::GetSongLanguageName(SongLanguage language) {

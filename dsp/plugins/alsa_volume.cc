@@ -1,20 +1,15 @@
 #include "dsp/plugins/alsa_volume.h"
 
-#include <alsa/asoundlib.h>
-
 #include <algorithm>
 #include <cmath>
+#include <vector>
+
+#include "platform/sound/quiet_alsa.h"
 
 namespace dsp {
 namespace {
 
-constexpr snd_mixer_selem_channel_id_t kLeft = SND_MIXER_SCHN_FRONT_LEFT;
-constexpr snd_mixer_selem_channel_id_t kRight = SND_MIXER_SCHN_FRONT_RIGHT;
-
-struct CloseMixer {
-  void operator()(snd_mixer_t* mixer) const { snd_mixer_close(mixer); }
-};
-using Mixer = std::unique_ptr<snd_mixer_t, CloseMixer>;
+using Mixer = std::shared_ptr<snd_mixer_t>;
 
 // "plughw:1,0" plays on the card "hw:1".
 std::string CardOf(const std::string& device) {
@@ -23,83 +18,104 @@ std::string CardOf(const std::string& device) {
   return "hw" + device.substr(colon, device.find(',') - colon);
 }
 
-class AlsaVolume : public SystemVolume {
+class AlsaControl : public VolumeControl {
  public:
-  explicit AlsaVolume(Mixer mixer)
-      : mixer_(std::move(mixer)), master_(Find("Master")), wave_(Find("PCM")) {}
-
-  bool HasMaster() override { return master_; }
-
-  bool IsMuted() override {
-    int on = 1;
-    if (snd_mixer_selem_has_playback_switch(master_)) {
-      snd_mixer_selem_get_playback_switch(master_, kLeft, &on);
+  AlsaControl(Mixer mixer, snd_mixer_elem_t* element)
+      : mixer_(std::move(mixer)), element_(element) {
+    snd_mixer_selem_get_playback_volume_range(element_, &lowest_, &highest_);
+    for (int id = 0; id <= SND_MIXER_SCHN_LAST; ++id) {
+      const auto channel = static_cast<snd_mixer_selem_channel_id_t>(id);
+      if (snd_mixer_selem_has_playback_channel(element_, channel)) channels_.push_back(channel);
     }
-    return !on;
   }
 
-  std::optional<double> GetMaster() override { return Get(master_, kLeft); }
-  void SetMaster(double volume) override {
-    snd_mixer_selem_set_playback_volume_all(master_, ToSteps(master_, volume));
+  int CountChannels() override { return static_cast<int>(channels_.size()); }
+
+  std::optional<double> Get(int channel) override {
+    long step = 0;
+    if (highest_ <= lowest_) return {};
+    if (snd_mixer_selem_get_playback_volume(element_, channels_[channel], &step) < 0) return {};
+    return PositionOf(step);
   }
 
-  std::optional<Channels> GetChannels() override {
-    if (!wave_) return {};
-    const std::optional<double> left = Get(wave_, kLeft);
-    const std::optional<double> right =
-        snd_mixer_selem_is_playback_mono(wave_) ? left : Get(wave_, kRight);
-    if (!left || !right) return {};
-    return Channels{static_cast<uint16_t>(*left * 65535), static_cast<uint16_t>(*right * 65535)};
+  void Set(int channel, double position) override {
+    const sound::QuietAlsa quiet;
+    snd_mixer_selem_set_playback_volume(element_, channels_[channel], StepAt(position));
   }
-  void SetChannels(Channels volume) override {
-    snd_mixer_selem_set_playback_volume(wave_, kLeft, ToSteps(wave_, volume.left / 65535.0));
-    snd_mixer_selem_set_playback_volume(wave_, kRight, ToSteps(wave_, volume.right / 65535.0));
+
+  // To the nearest step, so that the inverse factor leads back.
+  double Scale(double position, double factor) override {
+    const std::optional<long> level = LevelOf(StepAt(position));
+    if (!level) return position * factor;
+    if (*level <= SND_CTL_TLV_DB_GAIN_MUTE) return position;
+    const long wanted = *level + std::lround(2000 * std::log10(factor));
+    long step = 0;
+    if (snd_mixer_selem_ask_playback_dB_vol(element_, wanted, /*round down*/ -1, &step) < 0) {
+      return position;
+    }
+    const std::optional<long> below = LevelOf(step), above = LevelOf(step + 1);
+    const bool up = step < highest_ && below && above && *above - wanted < wanted - *below;
+    return PositionOf(step + up);
   }
 
  private:
-  // Null when the card has no such control.
-  snd_mixer_elem_t* Find(const char* name) {
-    snd_mixer_selem_id_t* id;
-    snd_mixer_selem_id_alloca(&id);
-    snd_mixer_selem_id_set_name(id, name);
-    snd_mixer_elem_t* element = snd_mixer_find_selem(mixer_.get(), id);
-    return element && snd_mixer_selem_has_playback_volume(element) ? element : nullptr;
+  long StepAt(double position) const {
+    return lowest_ + std::lround(position * (highest_ - lowest_));
   }
-
-  static long ToSteps(snd_mixer_elem_t* element, double volume) {
-    long lowest = 0, highest = 0;
-    snd_mixer_selem_get_playback_volume_range(element, &lowest, &highest);
-    return lowest + std::lround(volume * (highest - lowest));
+  double PositionOf(long step) const {
+    return std::clamp(static_cast<double>(step - lowest_) / (highest_ - lowest_), 0.0, 1.0);
   }
-
-  static std::optional<double> Get(snd_mixer_elem_t* element,
-                                   snd_mixer_selem_channel_id_t channel) {
-    long lowest = 0, highest = 0, steps = 0;
-    snd_mixer_selem_get_playback_volume_range(element, &lowest, &highest);
-    if (highest <= lowest) return {};
-    if (snd_mixer_selem_get_playback_volume(element, channel, &steps) < 0) return {};
-    return std::clamp(double(steps - lowest) / (highest - lowest), 0.0, 1.0);
+  // In hundredths of a decibel; nothing when the control doesn't tell.
+  std::optional<long> LevelOf(long step) const {
+    long level = 0;
+    if (snd_mixer_selem_ask_playback_vol_dB(element_, step, &level) < 0) return {};
+    return level;
   }
 
   const Mixer mixer_;
-  snd_mixer_elem_t* const master_;
-  snd_mixer_elem_t* const wave_;
+  snd_mixer_elem_t* const element_;
+  long lowest_ = 0;
+  long highest_ = 0;
+  std::vector<snd_mixer_selem_channel_id_t> channels_;
 };
+
+// Null when the card has no such control.
+snd_mixer_elem_t* FindControl(snd_mixer_t* mixer, const char* name) {
+  snd_mixer_selem_id_t* id;
+  snd_mixer_selem_id_alloca(&id);
+  snd_mixer_selem_id_set_name(id, name);
+  snd_mixer_elem_t* element = snd_mixer_find_selem(mixer, id);
+  return element && snd_mixer_selem_has_playback_volume(element) ? element : nullptr;
+}
+
+bool IsMuted(snd_mixer_elem_t* element) {
+  int on = 1;
+  if (snd_mixer_selem_has_playback_switch(element)) {
+    snd_mixer_selem_get_playback_switch(element, SND_MIXER_SCHN_FRONT_LEFT, &on);
+  }
+  return !on;
+}
 
 }  // namespace
 
-std::unique_ptr<SystemVolume> OpenAlsaVolume(const std::string& device) {
-  int card = -1;  // without any, opening would fill standard error
-  if (snd_card_next(&card) < 0 || card < 0) return nullptr;
-
+std::optional<SystemVolume> OpenAlsaVolume(const std::string& device) {
+  const sound::QuietAlsa quiet;
   snd_mixer_t* opened = nullptr;
-  if (snd_mixer_open(&opened, 0) < 0) return nullptr;
-  Mixer mixer(opened);
+  if (snd_mixer_open(&opened, 0) < 0) return {};
+  const Mixer mixer(opened, &snd_mixer_close);
   if (snd_mixer_attach(opened, CardOf(device).c_str()) < 0 ||
       snd_mixer_selem_register(opened, nullptr, nullptr) < 0 || snd_mixer_load(opened) < 0) {
-    return nullptr;
+    return {};
   }
-  return std::make_unique<AlsaVolume>(std::move(mixer));
+  SystemVolume volume;
+  if (snd_mixer_elem_t* master = FindControl(opened, "Master")) {
+    volume.master = std::make_unique<AlsaControl>(mixer, master);
+    volume.muted = IsMuted(master);
+  }
+  if (snd_mixer_elem_t* wave = FindControl(opened, "PCM")) {
+    volume.wave = std::make_unique<AlsaControl>(mixer, wave);
+  }
+  return volume;
 }
 
 }  // namespace dsp

@@ -14,6 +14,7 @@ namespace {
 constexpr float kBassLevel = 0.5f;
 constexpr double kBassCompensation = 1.5;  // the bass enhancer lowers the rest
 constexpr int kLargeRoom = 2;
+constexpr float kHighestGain = 100;  // dB
 
 }  // namespace
 
@@ -102,7 +103,8 @@ bool AudioEffectPlugin::SetPersistenceData(const void* data, int size) {
   if (!data || size != sizeof(gains)) return false;
   std::memcpy(gains, data, sizeof(gains));
   for (float gain : gains) {
-    if (!std::isfinite(gain)) return false;  // would silence all that follows
+    if (!std::isfinite(gain) || gain > kHighestGain)
+      return false;  // would silence all that follows
   }
   base::AutoLock hold(lock_);
   if (!equalizer_) return false;
@@ -123,7 +125,7 @@ void AudioEffectPlugin::flush() {
   if (convolution_) convolution_->Reset();
   if (bass_) bass_->RingOut();
   bass_format_ = {};  // the next block sets it up anew
-  work_ = {};
+  work_ = std::vector<float>();
 }
 
 int AudioEffectPlugin::process(void* data, int channels, int frames, int bits_per_sample,

@@ -19,6 +19,7 @@
 #include "dsp/engine/surround.h"
 #include "dsp/engine/virtualizer.h"
 #include "dsp/include/dsp_plugin.h"
+#include "platform/base/at_exit.h"
 #include "platform/base/lock.h"
 
 namespace dsp {
@@ -46,6 +47,8 @@ class AudioEffectPlugin : public DSPPlugin {
   int process(void* data, int channels, int frames, int bits_per_sample, int sample_rate) override;
 
  private:
+  base::AtExitGuard at_exit_;  // a player's thread may use the shared convolver to the very end
+
   // Effects that want to be told of a new format remember the last one.
   struct Format {
     int rate = 0;

@@ -51,7 +51,7 @@ class Plugin : public AudioEffectPlugin {
   }
 };
 
-double SystemMaster() { return *OpenSystemVolume()->GetMaster(); }
+double SystemMaster() { return *OpenSystemVolume().master->Get(0); }
 
 std::string WriteResponse(const char* name, const std::vector<float>& samples) {
   std::string path = std::string(getenv("XDG_DATA_HOME")) + "/" + name;
@@ -126,6 +126,8 @@ TEST(AudioEffectPlugin, TakesTheEqualisersSettingsAsARecord) {
   EXPECT_NEAR(plugin.LevelChange(1000, 0.1), 10.4, 0.1);
 
   record[6] = NAN;
+  EXPECT_FALSE(plugin.SetPersistenceData(record, 44));
+  record[6] = 2000;
   EXPECT_FALSE(plugin.SetPersistenceData(record, 44));
   record[0] = 6;
   record[6] = 0;
@@ -205,7 +207,7 @@ TEST(AudioEffectPlugin, AFlushLeavesNothingOfTheOldPlace) {
 TEST(AudioEffectPlugin, RaisesTheSystemsVolumeOnceForEachEffectThatNeedsIt) {
   const auto volume = OpenSystemVolume();
   const std::string response = WriteClick("click.wav", 0);
-  volume->SetMaster(0.2);
+  volume.master->Set(0, 0.2);
   {
     Plugin plugin(AudioEffectPlugin::kBass | AudioEffectPlugin::kImpulseResponse, response);
     EXPECT_NEAR(SystemMaster(), 0.45, 1e-9);

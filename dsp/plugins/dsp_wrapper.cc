@@ -90,7 +90,7 @@ void DSPWrapper::ForEachPlugin(Visit visit) {
 
 bool DSPWrapper::Flush() {
   base::AutoLock hold(lock_);
-  scratch_ = {};
+  scratch_ = decltype(scratch_)();
   ForEachPlugin([](DSPPlugin& plugin) {
     plugin.flush();
     return true;

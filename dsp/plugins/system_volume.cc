@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string>
+#include <vector>
 
 #include "dsp/plugins/alsa_volume.h"
 #include "platform/base/lock.h"
@@ -11,56 +12,49 @@ namespace dsp {
 namespace {
 
 constexpr double kFloor = 0.05;
-constexpr int kChannelFloor = 3276;  // the same of 65535
 
 // For machines without a sound card, and for tests.
-class ProcessVolume : public SystemVolume {
+class ProcessVolume : public VolumeControl {
  public:
-  bool HasMaster() override { return true; }
-  bool IsMuted() override { return false; }
-  std::optional<double> GetMaster() override { return master_; }
-  void SetMaster(double volume) override { master_ = volume; }
-  std::optional<Channels> GetChannels() override { return {}; }
-  void SetChannels(Channels) override {}
+  int CountChannels() override { return 1; }
+  std::optional<double> Get(int) override { return position_; }
+  void Set(int, double position) override { position_ = position; }
 
  private:
-  static inline double master_ = 0.5;
+  static inline double position_ = 0.5;
 };
-
-uint16_t ScaleChannel(uint16_t volume, double factor) {
-  const int scaled = static_cast<int>(std::min(volume * factor, 65535.0));
-  return static_cast<uint16_t>(factor < 1 ? std::max(scaled, kChannelFloor) : scaled);
-}
 
 }  // namespace
 
-std::unique_ptr<SystemVolume> OpenSystemVolume() {
+SystemVolume OpenSystemVolume() {
   std::string sound = base::GetSetting("SOUND", "alsa");
-  std::unique_ptr<SystemVolume> volume;
+  std::optional<SystemVolume> volume;
   if (sound == "alsa") sound += ":default";
   if (sound.starts_with("alsa:")) volume = OpenAlsaVolume(sound.substr(5));
-  return volume ? std::move(volume) : std::make_unique<ProcessVolume>();
+  return volume ? std::move(*volume) : SystemVolume{std::make_unique<ProcessVolume>(), nullptr};
 }
 
-void ScaleVolume(SystemVolume& volume, double factor) {
-  if (volume.HasMaster()) {
-    if (volume.IsMuted()) return;
-    const std::optional<double> master = volume.GetMaster();
-    if (!master || (factor < 1 && *master <= kFloor)) return;
-    const double scaled = *master * factor;
-    volume.SetMaster(std::min(factor < 1 ? std::max(scaled, kFloor) : scaled, 1.0));
-    return;
+void ScaleVolume(const SystemVolume& volume, double factor) {
+  VolumeControl* control = volume.master ? volume.master.get() : volume.wave.get();
+  if (!control || volume.muted) return;
+  // All are read first: a control may have one value for several channels.
+  std::vector<double> positions;
+  for (int channel = 0; channel < control->CountChannels(); ++channel) {
+    const std::optional<double> position = control->Get(channel);
+    if (!position || (!volume.master && factor < 1 && *position <= kFloor)) return;
+    positions.push_back(*position);
   }
-  const std::optional<SystemVolume::Channels> channels = volume.GetChannels();
-  if (!channels) return;
-  if (factor < 1 && std::min(channels->left, channels->right) <= kChannelFloor) return;
-  volume.SetChannels({ScaleChannel(channels->left, factor), ScaleChannel(channels->right, factor)});
+  for (int channel = 0; channel < std::ssize(positions); ++channel) {
+    if (factor < 1 && positions[channel] <= kFloor) continue;
+    const double scaled = control->Scale(positions[channel], factor);
+    control->Set(channel, std::clamp(scaled, factor < 1 ? kFloor : 0, 1.0));
+  }
 }
 
 void ScaleSystemVolume(double factor) {
   static base::Lock lock;  // reading and writing back are one step
   base::AutoLock hold(lock);
-  ScaleVolume(*OpenSystemVolume(), factor);
+  ScaleVolume(OpenSystemVolume(), factor);
 }
 
 }  // namespace dsp

@@ -2,39 +2,41 @@
 // are on, to make up for the headroom that they need.
 #pragma once
 
-#include <cstdint>
 #include <memory>
 #include <optional>
 
 namespace dsp {
 
-// The machine's controls: a master, and beneath it the two channels of the wave
-// output, for machines without a master.
-class SystemVolume {
+// One slider of a mixer. Positions go from 0 to 1, in proportion to its steps.
+class VolumeControl {
  public:
-  struct Channels {
-    uint16_t left, right;
-  };
+  virtual ~VolumeControl() = default;
 
-  virtual ~SystemVolume() = default;
+  virtual int CountChannels() = 0;
+  // Nothing when it can't be read.
+  virtual std::optional<double> Get(int channel) = 0;
+  virtual void Set(int channel, double position) = 0;
+  // Where the sound has `factor` times the amplitude that it has at `position`. The
+  // steps of a real card are decibels.
+  virtual double Scale(double position, double factor) { return position * factor; }
+};
 
-  virtual bool HasMaster() = 0;
-  virtual bool IsMuted() = 0;
-  // From 0 to 1; nothing when it can't be read.
-  virtual std::optional<double> GetMaster() = 0;
-  virtual void SetMaster(double volume) = 0;
-
-  virtual std::optional<Channels> GetChannels() = 0;
-  virtual void SetChannels(Channels volume) = 0;
+// The machine's controls: a master, and beneath it that of the wave output, for
+// machines without a master. Either may be null.
+struct SystemVolume {
+  std::unique_ptr<VolumeControl> master;
+  std::unique_ptr<VolumeControl> wave;
+  bool muted = false;  // the master
 };
 
 // The sound card's mixer when ZENMO_SOUND leads to a card, else a volume that
-// only this process knows. Never null.
-std::unique_ptr<SystemVolume> OpenSystemVolume();
+// only this process knows.
+SystemVolume OpenSystemVolume();
 
-// Multiplies the volume. A factor below 1 goes no lower than 5 % and leaves alone
-// what lies there already; nothing goes above full. A muted master stays as it is.
-void ScaleVolume(SystemVolume& volume, double factor);
+// Multiplies the amplitude of each channel. A factor below 1 goes no lower than 5 % of
+// the steps and leaves alone what lies there already; nothing goes above full. A muted
+// master stays as it is.
+void ScaleVolume(const SystemVolume& volume, double factor);
 
 // The same for the machine's own. Any thread.
 void ScaleSystemVolume(double factor);

@@ -2,65 +2,52 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+
+#include "dsp/plugins/alsa_volume.h"
+#include "platform/base/native_library.h"
+#include "tests/dsp/effects/fake_card.h"
+#include "tests/support/media.h"
+
 namespace dsp {
 namespace {
 
-struct FakeVolume : SystemVolume {
-  bool HasMaster() override { return has_master; }
-  bool IsMuted() override { return muted; }
-  std::optional<double> GetMaster() override { return master; }
-  void SetMaster(double volume) override { master = volume; }
-  std::optional<Channels> GetChannels() override { return channels; }
-  void SetChannels(Channels volume) override { channels = volume; }
+// Through ALSA's own mixer, on a control plug-in in the place of a card.
+TEST(ScaleVolume, ChangesEachChannelOfACardByTheFactorsLevel) {
+  const base::FilePath path = base::OwnModuleFolder().Append(L"effects/fake_card.so");
+  const base::ScopedNativeLibrary library(path);
+  FakeCard* const card = library.Get<GetFakeCardFunction>("GetFakeCard")();
+  const std::string config =
+      "ctl_type.fake { lib \"" + path.AsUTF8() + "\" }\nctl.default { type fake }\n";
+  setenv("ALSA_CONFIG_PATH", test::WriteFile("card.conf", config).c_str(), 1);
 
-  bool has_master = true;
-  bool muted = false;
-  std::optional<double> master = 0.5;
-  Channels channels = {30000, 60000};
-};
-
-TEST(ScaleVolume, KeepsTheMasterBetweenFloorAndFull) {
+  constexpr double kUp = 1.5, kDown = 1 / 1.5;  // 3.5 dB: seven steps
   const struct {
-    double before, factor, after;
-  } cases[] = {
-      {0.4, 1.5, 0.6},       {0.8, 1.5, 1.0},       {0.6, 1 / 1.5, 0.4},
-      {0.06, 1 / 1.5, 0.05}, {0.04, 1 / 1.5, 0.04}, {0.04, 1.5, 0.06},
-  };
-  for (const auto& c : cases) {
-    FakeVolume volume;
-    volume.master = c.before;
-    ScaleVolume(volume, c.factor);
-    EXPECT_NEAR(*volume.master, c.after, 1e-12) << c.before << " by " << c.factor;
-    EXPECT_EQ(volume.channels.left, 30000);
-  }
-}
-
-TEST(ScaleVolume, LeavesAMutedMasterAndTheChannelsBeneathAlone) {
-  FakeVolume volume;
-  volume.muted = true;
-  ScaleVolume(volume, 1.5);
-  EXPECT_EQ(volume.master, 0.5);
-  EXPECT_EQ(volume.channels.left, 30000);
-}
-
-TEST(ScaleVolume, TakesTheChannelsWhereThereIsNoMaster) {
-  const struct {
-    SystemVolume::Channels before;
+    const char* what;
+    FakeCard before;
     double factor;
-    SystemVolume::Channels after;
+    std::array<long, 2> after;
   } cases[] = {
-      {{30000, 60000}, 1.5, {45000, 65535}},
-      {{4000, 30000}, 0.5, {3276, 15000}},
-      {{3276, 30000}, 0.5, {3276, 30000}},
+      {"up, with the balance", {.steps = {36, 30}}, kUp, {43, 37}},
+      {"and back", {.steps = {43, 37}}, kDown, {36, 30}},
+      {"no higher than full", {.steps = {97, 90}}, kUp, {100, 97}},
+      {"far below -26 dB", {.steps = {20, 20}}, kDown, {13, 13}},
+      {"at the floor", {.steps = {8, 4}}, kDown, {5, 4}},
+      {"muted", {.steps = {36, 30}, .on = false}, kUp, {36, 30}},
+      {"steps alone", {.steps = {40, 20}, .tells_levels = false}, kUp, {60, 30}},
+      {"no master", {.name = "PCM", .steps = {36, 30}}, kUp, {43, 37}},
+      {"no master, one side at the floor", {.name = "PCM", .steps = {5, 30}}, kDown, {5, 30}},
   };
   for (const auto& c : cases) {
-    FakeVolume volume;
-    volume.has_master = false;
-    volume.channels = c.before;
-    ScaleVolume(volume, c.factor);
-    EXPECT_EQ(volume.channels.left, c.after.left);
-    EXPECT_EQ(volume.channels.right, c.after.right);
+    SCOPED_TRACE(c.what);
+    *card = c.before;
+    const std::optional<SystemVolume> volume = OpenAlsaVolume("default");
+    ASSERT_TRUE(volume);
+    ScaleVolume(*volume, c.factor);
+    EXPECT_EQ(card->steps, c.after);
   }
+  EXPECT_FALSE(OpenAlsaVolume("none"));
+  unsetenv("ALSA_CONFIG_PATH");
 }
 
 }  // namespace

@@ -10,6 +10,8 @@ namespace dsp {
 namespace {
 
 constexpr int kFirstBlockSize = 32;  // until there is sound
+// Many effects write past their own buffers when blocks are longer, whatever they were told.
+constexpr int kLongestBlock = 4096;
 constexpr int kTextCodePage = 936;
 
 }  // namespace
@@ -55,8 +57,8 @@ bool VSTPluginHost::unLoad() {
   effect_ = nullptr;
   sample_rate_ = 0;
   block_size_ = 0;
-  samples_ = {};
-  channels_ = {};
+  samples_ = std::vector<float>();
+  channels_ = std::vector<float*>();
   return true;
 }
 
@@ -75,10 +77,16 @@ int VSTPluginHost::process(void* data, int channels, int frames, int, int sample
   if (frames <= 0) return frames;
   base::AutoLock hold(lock_);
   if (!IsActive() || !effect_ || !effect_->Has(VstEffectRecord::kCanReplace)) return frames;
-  Prepare(channels, frames, sample_rate);
+  Prepare(channels, std::min(frames, kLongestBlock), sample_rate);
+  for (int done = 0; done < frames; done += kLongestBlock) {
+    ProcessBlock(static_cast<float*>(data) + int64_t{done} * channels, channels,
+                 std::min(frames - done, kLongestBlock));
+  }
+  return frames;
+}
 
+void VSTPluginHost::ProcessBlock(float* samples, int channels, int frames) {
   VstEffectRecord* const record = effect_->record();
-  auto* samples = static_cast<float*>(data);
   const int inputs = std::min<int>(record->numInputs, channels_.size());
   const int used = std::min(channels, inputs);
   for (int c = 0; c < used; ++c) {
@@ -90,7 +98,6 @@ int VSTPluginHost::process(void* data, int channels, int frames, int, int sample
   for (int c = 0; c < used; ++c) {
     for (int i = 0; i < frames; ++i) samples[i * channels + c] = channels_[c][i];
   }
-  return frames;
 }
 
 void VSTPluginHost::Prepare(int channels, int frames, int sample_rate) {

@@ -63,6 +63,7 @@ class VSTPluginHost : public DSPPlugin {
   void WriteParameters(VSTEffect& effect);
   // Before a block: what the effect must know, and the arrays for its channels.
   void Prepare(int channels, int frames, int sample_rate);
+  void ProcessBlock(float* samples, int channels, int frames);
 
   const std::wstring path_;
   mutable base::Lock lock_;

@@ -10,6 +10,21 @@
 namespace zenmo_network::detail {
 namespace {
 
+// Each name of a host gets its own copy of the servers, and the lists come from outside.
+constexpr size_t kMostNames = 16;
+constexpr size_t kLongestName = 255;
+constexpr size_t kMostGroups = 32;
+constexpr size_t kMostServersInGroup = 32;
+
+std::vector<ServerGroup> FirstServersOf(const std::vector<ServerGroup>& groups) {
+  std::vector<ServerGroup> first;
+  for (const ServerGroup& group : groups) {
+    if (first.size() == kMostGroups) break;
+    first.emplace_back(group.begin(), group.begin() + std::min(group.size(), kMostServersInGroup));
+  }
+  return first;
+}
+
 void Shuffle(std::vector<ServerGroup>* groups) {
   std::random_device random;
   for (ServerGroup& group : *groups) std::shuffle(group.begin(), group.end(), random);
@@ -148,7 +163,9 @@ std::vector<std::string> Servers::NamesOfHost(const std::string& host) const {
   std::lock_guard hold(url_hosts_mutex_);
   auto found = url_hosts_.find(host);
   if (found != url_hosts_.end()) {
-    names.insert(names.end(), found->second.urlHosts.begin(), found->second.urlHosts.end());
+    for (const std::string& name : found->second.urlHosts) {
+      if (names.size() < kMostNames && name.size() <= kLongestName) names.push_back(name);
+    }
   }
   return names;
 }
@@ -169,7 +186,8 @@ std::vector<ServerGroup> Servers::GetDomainPlan(const std::string& domain) const
   auto service = lists_.find(kDomainPriorityService);
   if (service == lists_.end()) return {};
   auto plan = service->second.domainPlans.find(domain);
-  return plan == service->second.domainPlans.end() ? std::vector<ServerGroup>() : plan->second;
+  return plan == service->second.domainPlans.end() ? std::vector<ServerGroup>()
+                                                   : FirstServersOf(plan->second);
 }
 
 std::vector<ServerGroup> Servers::MatchDisasterRecoveryDomain(const std::string& domain) const {
@@ -181,7 +199,7 @@ std::vector<ServerGroup> Servers::MatchDisasterRecoveryDomain(const std::string&
                    [&](const DomainAlias& alias) { return alias.url == domain; })) {
     return {};
   }
-  std::vector<ServerGroup> groups = service->second.groups;
+  std::vector<ServerGroup> groups = FirstServersOf(service->second.groups);
   for (ServerGroup& group : groups) {
     for (ServerItemInfo& server : group) server.headerHost = domain;
   }

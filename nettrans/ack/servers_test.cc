@@ -273,5 +273,21 @@ TEST(ServersCache, TakesAHostMapAsTextToo) {
   }
 }
 
+TEST(Servers, GiveAHostABoundedNumberOfAnswers) {
+  ServiceList recovery;
+  UrlHostEntry entry;
+  for (int i = 0; i < 500; ++i) {
+    const std::string name = "name" + std::to_string(i);
+    entry.urlHosts.push_back(name);
+    recovery.domains.push_back({name, ""});
+    recovery.groups.push_back({{"gateway" + std::to_string(i)}});
+  }
+  Servers servers;
+  servers.SetServiceLists({{kDisasterRecoveryService, recovery}});
+  servers.SetUrlHostMap({{"host", entry}});
+  EXPECT_THAT(servers.ResolveUrlHost("host", 80, 443).size(),
+              testing::AllOf(testing::Gt(100u), testing::Lt(1000u)));
+}
+
 }  // namespace
 }  // namespace zenmo_network::detail

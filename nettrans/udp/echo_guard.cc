@@ -1,5 +1,7 @@
 #include "nettrans/udp/echo_guard.h"
 
+#include <algorithm>
+
 namespace zenmo_network::detail {
 namespace {
 
@@ -10,7 +12,12 @@ constexpr size_t kMostRemembered = 1024;
 bool EchoGuard::MayAnswer(zenmo::SocketAddress sender, const std::vector<uint8_t>& request) {
   const base::TimeTicks now = base::TimeTicks::Now();
   std::erase_if(answered_, [&](const auto& entry) { return now - entry.second > memory_; });
-  return answered_.size() < kMostRemembered && answered_.try_emplace({sender, request}, now).second;
+  if (!answered_.try_emplace({sender, request}, now).second) return false;
+  if (answered_.size() > kMostRemembered) {
+    answered_.erase(
+        std::ranges::min_element(answered_, {}, &decltype(answered_)::value_type::second));
+  }
+  return true;
 }
 
 }  // namespace zenmo_network::detail

@@ -16,8 +16,8 @@ class EchoGuard {
  public:
   explicit EchoGuard(base::TimeDelta memory = base::TimeDelta::FromSeconds(1)) : memory_(memory) {}
 
-  // False for what that sender has just been answered, and while there are too
-  // many to remember.
+  // False for what that sender has just been answered. When there are too many to
+  // remember, the oldest is forgotten.
   bool MayAnswer(zenmo::SocketAddress sender, const std::vector<uint8_t>& request);
 
  private:

@@ -34,11 +34,14 @@ uint32_t FragmentAssembler::Missing(uint64_t serial) const {
 }
 
 FragmentAssembler::Assembly* FragmentAssembler::FindOrBegin(const FragmentHeader& header) {
+  // First: a serial may come again, and its old fragments are no part of the new message.
+  const base::TimeTicks now = base::TimeTicks::Now();
+  std::erase_if(assemblies_,
+                [&](const auto& entry) { return now - entry.second.begun > longest_wait_; });
   auto found = assemblies_.find(header.serial);
   if (found != assemblies_.end()) return &found->second;
   if (header.count > kMostFragments) return nullptr;
-  const base::TimeTicks now = base::TimeTicks::Now();
-  MakeRoom(now);
+  MakeRoom();
   return &assemblies_
               .emplace(header.serial,
                        Assembly{now, 0xFFFFFFFFu >> (kMostFragments - header.count),
@@ -46,9 +49,7 @@ FragmentAssembler::Assembly* FragmentAssembler::FindOrBegin(const FragmentHeader
               .first->second;
 }
 
-void FragmentAssembler::MakeRoom(base::TimeTicks now) {
-  std::erase_if(assemblies_,
-                [&](const auto& entry) { return now - entry.second.begun > longest_wait_; });
+void FragmentAssembler::MakeRoom() {
   if (assemblies_.size() < kMostMessages) return;
   assemblies_.erase(std::min_element(
       assemblies_.begin(), assemblies_.end(),

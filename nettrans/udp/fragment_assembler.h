@@ -34,7 +34,7 @@ class FragmentAssembler {
   };
 
   Assembly* FindOrBegin(const FragmentHeader& header);
-  void MakeRoom(base::TimeTicks now);
+  void MakeRoom();
 
   const base::TimeDelta longest_wait_;
   mutable std::mutex mutex_;

@@ -169,6 +169,8 @@ TEST(EchoGuard, ForgetsAfterAWhile) {
   EXPECT_TRUE(guard.MayAnswer(sender, {2}));
   EXPECT_TRUE(guard.MayAnswer({1, 2}, {1}));
   EXPECT_FALSE(guard.MayAnswer(sender, {1})) << "though another one came between";
+  for (uint16_t port = 3; port < 1200; ++port) ASSERT_TRUE(guard.MayAnswer({1, port}, {1}));
+  EXPECT_FALSE(guard.MayAnswer({1, 1199}, {1}));
   EchoGuard forgetful(base::TimeDelta::FromMilliseconds(-1));
   EXPECT_TRUE(forgetful.MayAnswer(sender, {1}));
   EXPECT_TRUE(forgetful.MayAnswer(sender, {1}));
@@ -252,6 +254,7 @@ TEST(FragmentAssembler, ForgetsWhatStaysIncomplete) {
   AddFragment(&impatient, 1, 0, 2, 2, {1});
   AddFragment(&impatient, 2, 0, 2, 2, {1});
   EXPECT_EQ(impatient.Missing(1), 0u);
+  EXPECT_FALSE(AddFragment(&impatient, 2, 1, 2, 2, {2})) << "of a new message of that serial";
 
   FragmentAssembler assembler;
   const uint64_t most = FragmentAssembler::kMostMessages;

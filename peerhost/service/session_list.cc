@@ -6,9 +6,21 @@
 
 namespace transfer {
 
+void SessionList::Add(std::unique_ptr<TransferSession> session, base::TimeDelta limit) {
+  deadlines_[session.get()].Start(FROM_HERE, limit, [this, waiting = session.get()] {
+    if (waiting->is_opened()) {
+      deadlines_.erase(waiting);
+    } else {
+      Remove(waiting);
+    }
+  });
+  sessions_.push_back(std::move(session));
+}
+
 bool SessionList::Remove(TransferSession* session) {
   const auto found = std::ranges::find(sessions_, session, &std::unique_ptr<TransferSession>::get);
   if (found == sessions_.end()) return false;
+  deadlines_.erase(session);
   session->Stop();
   base::DeleteSoon(FROM_HERE, std::move(*found));
   sessions_.erase(found);
@@ -17,6 +29,7 @@ bool SessionList::Remove(TransferSession* session) {
 
 void SessionList::Clear() {
   for (const auto& session : sessions_) session->Stop();
+  deadlines_.clear();
   sessions_.clear();
 }
 

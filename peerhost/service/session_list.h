@@ -3,18 +3,21 @@
 //   sessions.Tell(&StartCommands::SendNetworkStatus, status);
 #pragma once
 
+#include <map>
 #include <memory>
 #include <vector>
 
 #include "peerhost/commands/topics.h"
 #include "peerhost/service/transfer_session.h"
+#include "platform/base/timer.h"
 
 namespace transfer {
 
 // Belongs to the thread "listener".
 class SessionList {
  public:
-  void Add(std::unique_ptr<TransferSession> session) { sessions_.push_back(std::move(session)); }
+  // Unless a host has opened it within the limit, it is removed again.
+  void Add(std::unique_ptr<TransferSession> session, base::TimeDelta limit);
   // Stops the session, which goes once the loop has come back: its channel may still be at
   // work. False for one that isn't in the list.
   bool Remove(TransferSession* session);
@@ -36,6 +39,7 @@ class SessionList {
 
  private:
   std::vector<std::unique_ptr<TransferSession>> sessions_;
+  std::map<TransferSession*, base::Timer> deadlines_;
 };
 
 }  // namespace transfer

@@ -48,7 +48,7 @@ bool TransferHandler::CreateSession(const std::string& channel) {
   auto session = std::make_unique<TransferSession>(
       core_, service_, [this](TransferSession* failed) { OnSessionError(failed); });
   if (!session->OpenChannel(channel)) return false;
-  sessions_.Add(std::move(session));
+  sessions_.Add(std::move(session), unopened_session_limit_);
   return true;
 }
 

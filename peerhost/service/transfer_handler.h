@@ -30,6 +30,9 @@ class TransferHandler : public base::RefCountedThreadSafe<TransferHandler> {
   // Called on the I/O thread when the service has to end, perhaps more than once.
   void set_exit_callback(base::Closure callback) { exit_callback_ = std::move(callback); }
 
+  // How long a session waits for the host that has asked for it. Before Start.
+  void set_unopened_session_limit(base::TimeDelta limit) { unopened_session_limit_ = limit; }
+
   // Returns at once.
   void Start();
   // Ends all sessions and the I/O thread. Threads of the core may go on until the
@@ -48,6 +51,7 @@ class TransferHandler : public base::RefCountedThreadSafe<TransferHandler> {
   NetworkCore core_;
   ServiceObjects service_;
   base::Closure exit_callback_ = [] {};
+  base::TimeDelta unopened_session_limit_ = base::TimeDelta::FromSeconds(60);
   std::unique_ptr<TransferListener> listener_;
   SessionList sessions_;
   base::Thread thread_{"listener"};

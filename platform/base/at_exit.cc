@@ -1,35 +1,46 @@
 #include "platform/base/at_exit.h"
 
+#include <atomic>
+#include <memory>
 #include <mutex>
-#include <vector>
+#include <utility>
 
 namespace base {
 namespace {
 
-struct Callbacks {
-  ~Callbacks() {
+struct Entry {
+  Closure callback;
+  Entry* earlier;
+};
+
+// None of these has a destructor: guarded threads use them until the very end.
+std::atomic<int> guards{0};
+std::mutex mutex;
+Entry* latest = nullptr;
+
+Entry* TakeLatest() {
+  std::lock_guard hold(mutex);
+  return latest ? std::exchange(latest, latest->earlier) : nullptr;
+}
+
+struct CallbackRunner {
+  ~CallbackRunner() {
+    if (guards > 0) return;
     // A callback may register another one.
-    for (;;) {
-      Closure last;
-      {
-        std::lock_guard hold(mutex);
-        if (list.empty()) return;
-        last = std::move(list.back());
-        list.pop_back();
-      }
-      last();
-    }
+    while (const std::unique_ptr<Entry> entry{TakeLatest()}) entry->callback();
   }
-  std::mutex mutex;
-  std::vector<Closure> list;
 };
 
 }  // namespace
 
 void AtExitManager::RegisterCallback(Closure callback) {
-  static Callbacks callbacks;
-  std::lock_guard hold(callbacks.mutex);
-  callbacks.list.push_back(std::move(callback));
+  static CallbackRunner runner;
+  std::lock_guard hold(mutex);
+  latest = new Entry{std::move(callback), latest};
 }
+
+AtExitGuard::AtExitGuard() { ++guards; }
+
+AtExitGuard::~AtExitGuard() { --guards; }
 
 }  // namespace base

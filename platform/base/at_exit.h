@@ -11,6 +11,25 @@ class AtExitManager {
   static void RegisterCallback(Closure callback);
 };
 
+// A host may end without releasing anything. So every object that owns threads, or
+// that other threads call, has a guard as its first member: while there is one the
+// callbacks don't run, and the library's process-wide objects stay.
+class AtExitGuard {
+ public:
+  AtExitGuard();
+  AtExitGuard(const AtExitGuard&) = delete;
+  AtExitGuard& operator=(const AtExitGuard&) = delete;
+  ~AtExitGuard();
+};
+
+// In place of a static object with a destructor, which would run under the threads:
+//   static Table* const table = base::DeleteAtExit(new Table(rows));
+template <class T>
+T* DeleteAtExit(T* object) {
+  AtExitManager::RegisterCallback([object] { delete object; });
+  return object;
+}
+
 // One object for the whole library, made by the first call of Get and
 // destroyed at its unload. Any thread may be the first.
 template <class T>

@@ -8,6 +8,7 @@ namespace base {
 namespace {
 
 constexpr char32_t kReplacement = 0xFFFD;
+constexpr char32_t kEscapedByte = 0xDC00;
 
 bool IsSurrogate(char32_t c) { return c >= 0xD800 && c < 0xE000; }
 
@@ -94,6 +95,28 @@ std::string WideToUTF8(std::wstring_view text) {
   std::string result;
   result.reserve(text.size());
   for (wchar_t c : text) AppendUTF8(static_cast<char32_t>(c), &result);
+  return result;
+}
+
+std::wstring FileNameToWide(std::string_view name) {
+  std::wstring result;
+  for (size_t at = 0; at < name.size();) {
+    char32_t c = kEscapedByte + static_cast<unsigned char>(name[at]);
+    ReadUTF8(name, &at, &c);
+    result.push_back(static_cast<wchar_t>(c));
+  }
+  return result;
+}
+
+std::string WideToFileName(std::wstring_view name) {
+  std::string result;
+  for (const char32_t c : name) {
+    if (c >= kEscapedByte + 0x80 && c <= kEscapedByte + 0xFF) {
+      result.push_back(static_cast<char>(c - kEscapedByte));
+    } else {
+      AppendUTF8(c, &result);
+    }
+  }
   return result;
 }
 

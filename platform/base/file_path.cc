@@ -12,9 +12,9 @@ FilePath::FilePath(std::wstring_view path) : path_(path) {
   while (path_.size() > 1 && path_.back() == L'/') path_.pop_back();
 }
 
-FilePath FilePath::FromUTF8(std::string_view path) { return FilePath(UTF8ToWide(path)); }
+FilePath FilePath::FromUTF8(std::string_view path) { return FilePath(FileNameToWide(path)); }
 
-std::string FilePath::AsUTF8() const { return WideToUTF8(path_); }
+std::string FilePath::AsUTF8() const { return WideToFileName(path_); }
 
 FilePath FilePath::Append(std::wstring_view component) const {
   if (path_.empty()) return FilePath(component);

@@ -9,7 +9,7 @@
 namespace base {
 
 // Takes "/" and "\" and gives "/", without one at the end. Wide inside, UTF-8
-// where the system gets it.
+// where the system gets it. Bytes of a name that are no UTF-8 survive both ways.
 class FilePath {
  public:
   FilePath() = default;

@@ -145,15 +145,17 @@ void FileEnumerator::ReadFolder(const FilePath& folder) {
   while (const dirent* entry = readdir(entries)) {
     std::string_view name = entry->d_name;
     if (name == "." || name == "..") continue;
+    // A path would take it for a separator, and name something else.
+    if (name.find('\\') != name.npos) continue;
+    const std::wstring wide_name = FileNameToWide(name);
     struct stat status;
     if (fstatat(dirfd(entries), entry->d_name, &status, AT_SYMLINK_NOFOLLOW) != 0) continue;
     bool link = S_ISLNK(status.st_mode);
     if (link && fstatat(dirfd(entries), entry->d_name, &status, 0) != 0) continue;
     bool is_folder = S_ISDIR(status.st_mode);
-    FilePath path = folder.Append(UTF8ToWide(name));
+    FilePath path = folder.Append(wide_name);
     if (is_folder && recursive_ && !link) folders_.push_back(path);
-    if ((kinds_ & (is_folder ? DIRECTORIES : FILES)) &&
-        MatchesPattern(UTF8ToWide(name), pattern_)) {
+    if ((kinds_ & (is_folder ? DIRECTORIES : FILES)) && MatchesPattern(wide_name, pattern_)) {
       found_.push_back(path);
     }
   }

@@ -140,5 +140,30 @@ TEST_F(FilesTest, TellsFullPathsOfModulesHoweverTheyWereLoaded) {
   std::filesystem::current_path(before);
 }
 
+TEST_F(FilesTest, AWalkReachesNamesOfAnyBytesAndStaysInItsFolder) {
+  const std::string root = folder.AsUTF8();
+  for (const char* name : {"/in/\\", "/in/..\\out", "/out/other", "/in/\xB8\xE8"}) {
+    std::filesystem::create_directories(root + name);
+  }
+  ASSERT_TRUE(ReplaceFile(FilePath::FromUTF8(root + "/in/\xB8\xE8/\xB4\xCA.lrc"), "words"));
+  FileEnumerator walk(folder.Append(L"in"), true,
+                      FileEnumerator::FILES | FileEnumerator::DIRECTORIES, L"*");
+  EXPECT_EQ(walk.Next().AsUTF8(), root + "/in/\xB8\xE8");
+  const FilePath file = walk.Next();
+  EXPECT_EQ(file.AsUTF8(), root + "/in/\xB8\xE8/\xB4\xCA.lrc");
+  EXPECT_TRUE(PathExists(file));
+  EXPECT_TRUE(walk.Next().empty());
+}
+
+TEST(Settings, AMistypedKeyIsNamedButNotShown) {
+  setenv("ZENMO_SCRAMBLE_KEY", "c0ffee", 1);
+  testing::internal::CaptureStderr();
+  EXPECT_EQ(GetScrambleKey()[1], 1);
+  const std::string warning = testing::internal::GetCapturedStderr();
+  unsetenv("ZENMO_SCRAMBLE_KEY");
+  EXPECT_NE(warning.find("SCRAMBLE_KEY"), warning.npos);
+  EXPECT_EQ(warning.find("c0ffee"), warning.npos);
+}
+
 }  // namespace
 }  // namespace base

@@ -7,6 +7,8 @@
 #include <memory>
 #include <mutex>
 
+#include "platform/base/log_filter.h"
+
 namespace logging {
 namespace {
 
@@ -20,7 +22,9 @@ struct {
 }  // namespace
 
 void SetMinLogLevel(int level) { min_level = level; }
-int GetMinLogLevel() { return min_level.load(std::memory_order_relaxed); }
+int GetMinLogLevel() {
+  return LogFilter::Instance() ? LOG_INFO : min_level.load(std::memory_order_relaxed);
+}
 
 void SetLogMessageHandler(LogMessageHandler handler) {
   std::lock_guard hold(registered.mutex);
@@ -35,6 +39,8 @@ LogMessage::LogMessage(const char* file, int line, int severity)
 }
 
 LogMessage::~LogMessage() {
+  const LogFilter* filter = LogFilter::Instance();
+  if (filter && severity_ < LOG_FATAL && !filter->Match(file_)) return;
   stream_ << '\n';
   std::string text = stream_.str();
   std::shared_ptr<LogMessageHandler> handler;

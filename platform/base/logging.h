@@ -3,6 +3,10 @@
 //   LOG(WARNING) << "[" << base::CurrentThreadName() << "] no answer from " << host;
 //
 // Nothing behind LOG is evaluated below the minimum level. Never log a secret.
+//
+// Each library and program has a level of its own, but all obey the setting
+// LOG_FILTER: with it, all that the source files of matching names log goes to
+// standard error, and of the others only what is fatal.
 #pragma once
 
 #include <functional>

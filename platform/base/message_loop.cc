@@ -24,6 +24,7 @@ MessageLoop::MessageLoop(Type type) : type_(type), queue_(new TaskQueue) { curre
 
 MessageLoop::~MessageLoop() {
   queue_->Close();
+  queue_->ForgetThread();
   current_loop = nullptr;
 }
 

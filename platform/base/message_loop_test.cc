@@ -11,6 +11,7 @@
 #include <thread>
 #include <vector>
 
+#include "platform/base/files.h"
 #include "platform/base/thread.h"
 #include "platform/base/timer.h"
 #include "platform/base/waitable_event.h"
@@ -249,6 +250,42 @@ TEST(Timer, RepeatsUntilItIsStoppedAndStartsAgain) {
     EXPECT_FALSE(timer.IsRunning());
   }
   EXPECT_EQ(calls, 6);
+}
+
+TEST(Thread, AStoppedRunnerTakesNoNewThreadForItsOwn) {
+  Thread thread("first");
+  thread.Start();
+  const scoped_refptr<SequencedTaskRunner> runner = thread.task_runner();
+  thread.Stop();
+  std::thread([&] { EXPECT_FALSE(runner->RunsTasksOnCurrentThread()); }).join();
+}
+
+TEST(Thread, KnowsTheNameThatSomebodyElseHasGiven) {
+  std::thread([] {
+    pthread_setname_np(pthread_self(), "the host's");
+    EXPECT_EQ(CurrentThreadName(), "the host's");
+  }).join();
+}
+
+TEST(WaitableEvent, TwoSignalsFreeTwoWaiters) {
+  WaitableEvent event(false, false);
+  std::atomic<pid_t> ids[2] = {};
+  std::vector<std::jthread> waiters;
+  for (auto& id : ids) {
+    waiters.emplace_back([&] {
+      id = gettid();
+      EXPECT_TRUE(event.TimedWait(TimeDelta::FromSeconds(20)));
+    });
+    // Until it sleeps in the event.
+    for (int asleep = 0; asleep < 20; std::this_thread::sleep_for(std::chrono::milliseconds(1))) {
+      std::string status;
+      ReadFileToString(FilePath(L"/proc/self/task/" + std::to_wstring(id) + L"/stat"), &status,
+                       4096);
+      asleep = status.find(") S ") != status.npos ? asleep + 1 : 0;
+    }
+  }
+  event.Signal();
+  event.Signal();
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "platform/base/settings.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <cstdlib>
 #include <vector>
 
@@ -39,13 +40,23 @@ std::string GetSetting(std::string_view name, std::string_view default_value) {
   return ReadFromFile(name, &value) ? value : std::string(default_value);
 }
 
+void GetHexSetting(std::string_view name, std::span<uint8_t> bytes) {
+  const std::string digits = GetSetting(name, "");
+  if (digits.empty()) return;
+  std::vector<uint8_t> value;
+  if (HexStringToBytes(digits, &value) && value.size() == bytes.size()) {
+    std::ranges::copy(value, bytes.begin());
+    return;
+  }
+  // Whatever the log's level: nothing else would tell why all data seems damaged.
+  std::fprintf(stderr, "zenmo: the setting %s is ignored: it must have %zu hexadecimal digits\n",
+               std::string(name).c_str(), 2 * bytes.size());
+}
+
 std::array<uint8_t, 16> GetScrambleKey() {
   std::array<uint8_t, 16> key;
   for (size_t i = 0; i < key.size(); ++i) key[i] = static_cast<uint8_t>(i);
-  std::vector<uint8_t> bytes;
-  if (HexStringToBytes(GetSetting("SCRAMBLE_KEY", ""), &bytes) && bytes.size() == key.size()) {
-    std::copy(bytes.begin(), bytes.end(), key.begin());
-  }
+  GetHexSetting("SCRAMBLE_KEY", key);
   return key;
 }
 

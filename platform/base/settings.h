@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -12,6 +13,10 @@ namespace base {
 // zenmo/settings.ini in the user's configuration folder, else the default. In
 // the file, "#" and ";" begin a comment line.
 std::string GetSetting(std::string_view name, std::string_view default_value);
+
+// A setting of hexadecimal digits. Without it `bytes` stay as they are; also when it
+// doesn't have their size, and then a line on standard error says so.
+void GetHexSetting(std::string_view name, std::span<uint8_t> bytes);
 
 // The 16 bytes that scramble lyric payloads and server commands: SCRAMBLE_KEY,
 // 32 hexadecimal digits. Existing lyric files and servers need the real one,

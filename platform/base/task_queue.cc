@@ -25,7 +25,9 @@ bool TaskQueue::PostDelayedTask(const tracked_objects::Location&, const Closure&
   return true;
 }
 
-bool TaskQueue::RunsTasksOnCurrentThread() const { return thread_ == std::this_thread::get_id(); }
+bool TaskQueue::RunsTasksOnCurrentThread() const {
+  return thread_.load() == std::this_thread::get_id();
+}
 
 void TaskQueue::Stop() {
   Close();

@@ -1,6 +1,7 @@
 // The tasks of one loop, and how it sleeps until there are some.
 #pragma once
 
+#include <atomic>
 #include <condition_variable>
 #include <cstdint>
 #include <deque>
@@ -35,6 +36,8 @@ class TaskQueue : public SequencedTaskRunner {
   void Wait(std::vector<pollfd>* descriptors);
   // Drops all tasks and refuses new ones.
   void Close();
+  // The loop has gone; its thread's id may be given out again.
+  void ForgetThread() { thread_ = std::thread::id(); }
 
  private:
   struct Delayed {
@@ -54,7 +57,7 @@ class TaskQueue : public SequencedTaskRunner {
   void TakeDueLocked();
   void WakeLocked();
 
-  const std::thread::id thread_ = std::this_thread::get_id();
+  std::atomic<std::thread::id> thread_{std::this_thread::get_id()};
 
   std::mutex mutex_;
   std::condition_variable posted_;

@@ -4,6 +4,8 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
+#include <cerrno>
+#include <cstring>
 #include <system_error>
 
 #include "platform/base/signal_stack.h"
@@ -60,7 +62,12 @@ void Thread::Main(const Options& options, WaitableEvent* started) {
 }
 
 std::string CurrentThreadName() {
-  return *current_name ? current_name : std::to_string(syscall(SYS_gettid));
+  if (*current_name) return current_name;
+  // The host, or another library, may have named it. Until then it has the program's name.
+  char name[16] = "";
+  pthread_getname_np(pthread_self(), name, sizeof(name));
+  const bool is_named = *name && std::strncmp(name, program_invocation_short_name, 15) != 0;
+  return is_named ? name : std::to_string(syscall(SYS_gettid));
 }
 
 void SetCurrentThreadName(const std::string& name) {

@@ -57,7 +57,8 @@ class Thread {
   scoped_refptr<TaskQueue> queue_;  // of that loop
 };
 
-// The name of the calling thread in full, or its number when it has none.
+// The name of the calling thread (in full, if this library has named it), or its
+// number when it has none.
 std::string CurrentThreadName();
 // Names the calling thread; the system keeps the first 15 bytes.
 void SetCurrentThreadName(const std::string& name);

@@ -24,10 +24,15 @@ class WaitableEvent {
   bool TimedWait(TimeDelta limit);
 
  private:
+  // Under the lock: true when the caller may go on, and the signal is then taken.
+  bool Take();
+
   const bool manual_reset_;
   std::mutex mutex_;
   std::condition_variable changed_;
   bool signaled_;
+  int waiters_ = 0;
+  int released_ = 0;  // of the waiters: signals that are theirs, though they still sleep
 };
 
 }  // namespace base

@@ -17,6 +17,8 @@ extern "C" {
 #include <algorithm>
 #include <memory>
 
+#include "platform/ffmpeg/mp4_table_check.h"
+
 namespace ffmpeg {
 
 // What libraries have to say about a file is no matter of the program's output.
@@ -96,8 +98,16 @@ IoContext ReadFrom(Stream* stream) {
 
 // Null when the data is in none of the formats, which are named as libavformat
 // does and separated by commas. `options`, which may be null, are the demuxer's.
-// Nothing else is opened, whatever files or addresses the data names.
-inline Demuxer OpenDemuxer(AVIOContext* io, const char* formats, Dictionary* options = nullptr) {
+// Nothing else is opened, whatever files or addresses the data names. An MP4 file has
+// to pass Mp4TableCheck, which explains `is_arriving`.
+inline Demuxer OpenDemuxer(AVIOContext* io, const char* formats, Dictionary* options = nullptr,
+                           bool is_arriving = false) {
+  const AVInputFormat* format = nullptr;
+  if (av_probe_input_buffer2(io, &format, "", nullptr, 0, 0) < 0) return nullptr;
+  if (format == av_find_input_format("mov") &&
+      (!Mp4TableCheck::IsPlausible(io, is_arriving) || avio_seek(io, 0, SEEK_SET) != 0)) {
+    return nullptr;
+  }
   AVFormatContext* context = avformat_alloc_context();
   if (!context) return nullptr;
   context->pb = io;
@@ -107,7 +117,7 @@ inline Demuxer OpenDemuxer(AVIOContext* io, const char* formats, Dictionary* opt
   };
   // It frees the context when it fails.
   const int result =
-      avformat_open_input(&context, nullptr, nullptr, options ? options->get() : nullptr);
+      avformat_open_input(&context, nullptr, format, options ? options->get() : nullptr);
   return Demuxer(result < 0 ? nullptr : context);
 }
 

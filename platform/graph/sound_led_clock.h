@@ -1,6 +1,7 @@
 // What a splitter tells a graph's clock that follows the sound.
 #pragma once
 
+#include "common/unknown.h"
 #include "platform/graph/interfaces.h"
 
 // Such a clock stands still while its renderer waits for sound. Where a sound track
@@ -16,3 +17,10 @@ struct ISoundLedClock : IUnknown {
  protected:
   ~ISoundLedClock() = default;
 };
+
+// Tells the splitter's clock, if it is of that kind.
+inline void TellClockIfBlocked(IBaseFilter* splitter, bool blocked) {
+  scoped_refptr<IReferenceClock> clock;
+  splitter->GetSyncSource(clock.Receive());
+  if (auto led = zenmo::Query<ISoundLedClock>(clock)) led->SetSplitterBlocked(blocked);
+}

@@ -1,11 +1,11 @@
 #include "platform/sound/alsa_device.h"
 
-#include <alsa/asoundlib.h>
-
 #include <algorithm>
 #include <atomic>
 
 #include "platform/base/encodings.h"
+#include "platform/base/logging.h"
+#include "platform/sound/quiet_alsa.h"
 #include "platform/sound/silent_device.h"
 
 namespace sound {
@@ -14,9 +14,6 @@ namespace {
 // Short enough that volume and pause act at once, long enough for a busy
 // machine.
 constexpr int kLatencyMs = 50;
-
-// Another program plays on the device, and no two can.
-constexpr HRESULT kDeviceBusy = ResultCode(0x8878000A);
 
 snd_pcm_format_t AlsaFormat(const PcmFormat& format) {
   if (format.is_float) return SND_PCM_FORMAT_FLOAT_LE;
@@ -28,19 +25,19 @@ snd_pcm_format_t AlsaFormat(const PcmFormat& format) {
   }
 }
 
-// ALSA's own reports would go to the standard error of whatever program this is.
-void DropReport(const char*, int, const char*, int, const char*, ...) {}
-void SilenceReports() { snd_lib_error_set_handler(&DropReport); }
-
 class AlsaOutput : public PcmOutput {
  public:
   AlsaOutput(snd_pcm_t* pcm, const PcmFormat& format)
       : pcm_(pcm),
         sample_rate_(format.sample_rate),
         silence_(format.frame_bytes() * kSilentFrames, format.bits == 8 ? 0x80 : 0) {}
-  ~AlsaOutput() override { snd_pcm_close(pcm_); }
+  ~AlsaOutput() override {
+    const QuietAlsa quiet;
+    snd_pcm_close(pcm_);
+  }
 
   HRESULT WaitForRoom(int* frames) override {
+    const QuietAlsa quiet;
     *frames = 0;
     const int ready = snd_pcm_wait(pcm_, 100);
     if (ready == 0) return S_OK;
@@ -51,6 +48,7 @@ class AlsaOutput : public PcmOutput {
   }
 
   HRESULT Play(const void* data, int frames) override {
+    const QuietAlsa quiet;
     while (frames > 0) {
       const snd_pcm_sframes_t written = snd_pcm_writei(pcm_, data, frames);
       if (written < 0) {
@@ -73,6 +71,7 @@ class AlsaOutput : public PcmOutput {
   }
 
   base::TimeDelta latency() const override {
+    const QuietAlsa quiet;
     snd_pcm_sframes_t frames = 0;
     if (snd_pcm_delay(pcm_, &frames) < 0) return base::TimeDelta::FromMilliseconds(kLatencyMs);
     return base::TimeDelta::FromMicroseconds(std::max(frames, 0L) * 1'000'000 / sample_rate_);
@@ -99,7 +98,7 @@ class AlsaDevice : public PcmDevice {
   std::wstring name() const override { return name_; }
 
   std::unique_ptr<PcmOutput> Open(const PcmFormat& format, HRESULT* result) override {
-    SilenceReports();
+    const QuietAlsa quiet;
     snd_pcm_t* pcm = nullptr;
     // Without the flag it would wait until nobody else plays on the device.
     const int error = snd_pcm_open(&pcm, id_.c_str(), SND_PCM_STREAM_PLAYBACK, SND_PCM_NONBLOCK);
@@ -127,13 +126,18 @@ class AlsaOrSilentDevice : public PcmDevice {
   std::unique_ptr<PcmOutput> Open(const PcmFormat& format, HRESULT* result) override {
     std::unique_ptr<PcmOutput> output = alsa_.Open(format, result);
     if (output || *result == kDeviceBusy) was_there_ = true;
-    return output || was_there_ ? std::move(output) : silence_.Open(format, result);
+    if (was_there_) return output;
+    if (!told_of_silence_.exchange(true)) {
+      LOG(WARNING) << "There is no sound device: playing in silence";
+    }
+    return silence_.Open(format, result);
   }
 
  private:
   AlsaDevice alsa_{"default", L"Default"};
   SilentDevice silence_;
   std::atomic<bool> was_there_{false};
+  std::atomic<bool> told_of_silence_{false};
 };
 
 }  // namespace
@@ -147,7 +151,7 @@ std::shared_ptr<PcmDevice> NewAlsaOrSilentDevice() {
 }
 
 std::vector<std::shared_ptr<PcmDevice>> FurtherAlsaDevices() {
-  SilenceReports();
+  const QuietAlsa quiet;
   std::vector<std::shared_ptr<PcmDevice>> devices;
   void** hints = nullptr;
   if (snd_device_name_hint(-1, "pcm", &hints) < 0) return devices;
@@ -159,7 +163,7 @@ std::vector<std::shared_ptr<PcmDevice>> FurtherAlsaDevices() {
   };
   for (void** hint = hints; *hint; ++hint) {
     const std::string id = text(*hint, "NAME");
-    if (!id.starts_with("plughw:") || text(*hint, "IOID") == "Input") continue;
+    if (!id.starts_with("sysdefault:") || text(*hint, "IOID") == "Input") continue;
     std::string name = text(*hint, "DESC");
     name.resize(std::min(name.size(), name.find('\n')));
     devices.push_back(NewAlsaDevice(id, base::UTF8ToWide(name)));

@@ -8,11 +8,11 @@ namespace sound {
 // `id` is ALSA's name of the device, such as "default" or "plughw:0,0".
 std::shared_ptr<PcmDevice> NewAlsaDevice(const std::string& id, const std::wstring& name);
 
-// ALSA's default device. Until it has been there once silence takes its place;
-// after that its absence is a loss.
+// ALSA's default device. Until it has been there once silence takes its place, with
+// one warning in the log; after that its absence is a loss.
 std::shared_ptr<PcmDevice> NewAlsaOrSilentDevice();
 
-// One for each output of each card.
+// One for each card: the device on which several streams can play at once.
 std::vector<std::shared_ptr<PcmDevice>> FurtherAlsaDevices();
 
 }  // namespace sound

@@ -1,11 +1,24 @@
 #include "platform/sound/alsa_device.h"
 
+#include <alsa/asoundlib.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 
 #include "tests/support/media.h"
+
+// What ALSA tells on a machine with one card.
+extern "C" int snd_device_name_hint(int, const char*, void*** hints) {
+  const char* const lines[] = {"NAMEplughw:CARD=A,DEV=0|DESCAlone",
+                               "NAMEsysdefault:CARD=A|DESCShared\nDefault Audio Device",
+                               "NAMEsysdefault:CARD=B|DESCMicrophone|IOIDInput"};
+  *hints = static_cast<void**>(calloc(std::size(lines) + 1, sizeof(void*)));
+  std::ranges::transform(lines, *hints, &strdup);
+  return 0;
+}
 
 namespace sound {
 namespace {
@@ -53,6 +66,26 @@ TEST_F(AlsaDeviceTest, PlaysEveryFrameAndFailsWhereThereIsNoDevice) {
   EXPECT_EQ(S_OK, output->PlayGap(2000, PcmOutput::Gap::kPause));
   output = nullptr;
   EXPECT_EQ(sound + std::string(8000, 0), test::ReadFile(heard));
+}
+
+TEST_F(AlsaDeviceTest, ListsTheDevicesThatStreamsCanShare) {
+  const auto devices = FurtherAlsaDevices();
+  ASSERT_EQ(1u, devices.size());
+  EXPECT_EQ(L"Shared", devices[0]->name());
+}
+
+void HostsHandler(const char*, int, const char*, int, const char*, ...) {}
+
+TEST_F(AlsaDeviceTest, ReportsNothingAndLeavesTheHostsErrorHandlerAlone) {
+  Configure("no_device.conf", "");
+  testing::internal::CaptureStderr();
+  EXPECT_EQ(nullptr, NewAlsaDevice("none", L"")->Open(format, &result));
+  EXPECT_EQ("", testing::internal::GetCapturedStderr());
+
+  snd_lib_error_set_handler(&HostsHandler);
+  NewAlsaDevice("none", L"")->Open(format, &result);
+  EXPECT_EQ(&HostsHandler, snd_lib_error);
+  snd_lib_error_set_handler(nullptr);
 }
 
 }  // namespace

@@ -89,7 +89,7 @@ HRESULT AudioRenderer::DoRenderSample(IMediaSample* sample) {
 
   REFERENCE_TIME start = 0;
   REFERENCE_TIME end = 0;
-  sample->GetTime(&start, &end);
+  if (FAILED(sample->GetTime(&start, &end))) StreamTime(&start);
   const size_t early = clock_->Heard() ? 0 : std::min(bytes, BytesBeforeZero(start));
   if (early == bytes) return S_OK;
   data += early;

@@ -1,6 +1,7 @@
 #include "platform/sound/pcm_device.h"
 
 #include <algorithm>
+#include <atomic>
 #include <mutex>
 
 #include "platform/base/file_path.h"
@@ -21,6 +22,8 @@ std::shared_ptr<PcmDevice> ConfiguredDevice(const std::string& setting) {
   return NewAlsaOrSilentDevice();
 }
 
+std::atomic<void (*)()> busy_device_handler{nullptr};
+
 struct Devices {
   std::mutex mutex;
   const std::string setting = base::GetSetting("SOUND", "");
@@ -36,6 +39,16 @@ Devices& AllDevices() {
 }
 
 }  // namespace
+
+std::unique_ptr<PcmOutput> OpenOutput(PcmDevice* device, const PcmFormat& format, HRESULT* result) {
+  std::unique_ptr<PcmOutput> output = device->Open(format, result);
+  auto* make_room = busy_device_handler.load();
+  if (output || *result != kDeviceBusy || !make_room) return output;
+  make_room();
+  return device->Open(format, result);
+}
+
+void SetBusyDeviceHandler(void (*make_room)()) { busy_device_handler = make_room; }
 
 std::shared_ptr<PcmDevice> DefaultPcmDevice() {
   Devices& devices = AllDevices();

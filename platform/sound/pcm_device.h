@@ -20,6 +20,9 @@ namespace sound {
 // The result of everything that needs a device which is gone.
 inline constexpr HRESULT kDeviceLost = ResultCode(0x88780078);
 
+// Somebody plays on the device, and no two can.
+inline constexpr HRESULT kDeviceBusy = ResultCode(0x8878000A);
+
 // An open device, used by one thread: PcmStream's.
 class PcmOutput {
  public:
@@ -56,6 +59,12 @@ class PcmDevice {
   // gone or refuses.
   virtual std::unique_ptr<PcmOutput> Open(const PcmFormat& format, HRESULT* result) = 0;
 };
+
+// Opens the device. When it is busy, `make_room` below is called on this thread, and
+// the device is asked once more.
+std::unique_ptr<PcmOutput> OpenOutput(PcmDevice* device, const PcmFormat& format, HRESULT* result);
+// `make_room` closes the outputs that the library can do without.
+void SetBusyDeviceHandler(void (*make_room)());
 
 // Never null.
 std::shared_ptr<PcmDevice> DefaultPcmDevice();

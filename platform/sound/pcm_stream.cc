@@ -10,7 +10,7 @@ namespace sound {
 std::unique_ptr<PcmStream> PcmStream::Open(PcmDevice* device, const PcmFormat& format,
                                            PcmSource* source, const PcmLevels* levels,
                                            HRESULT* result) {
-  std::unique_ptr<PcmOutput> output = device->Open(format, result);
+  std::unique_ptr<PcmOutput> output = OpenOutput(device, format, result);
   if (!output) return nullptr;
   return std::make_unique<PcmStream>(std::move(output), format, source, levels);
 }

@@ -4,6 +4,7 @@
 #include <mutex>
 #include <utility>
 
+#include "platform/base/at_exit.h"
 #include "playcore/common/pcm_conversion.h"
 #include "playcore/common/sample_tag.h"
 
@@ -13,7 +14,11 @@ namespace {
 constexpr int kRecordingBitRate = 128;  // kilobits per second
 
 std::mutex current_lock;
-base::WeakPtr<ASPManager> current;  // the one of this process
+
+// The one of this process.
+base::WeakPtr<ASPManager>& Current() {
+  return *base::LazyInstance<base::WeakPtr<ASPManager>>::Get();
+}
 
 }  // namespace
 
@@ -211,10 +216,10 @@ void ASPManager::Pause(int filter) {
 
 scoped_refptr<ASPManager> GetASPManager() {
   std::lock_guard hold(current_lock);
-  scoped_refptr<ASPManager> manager = current.Lock();
+  scoped_refptr<ASPManager> manager = Current().Lock();
   if (!manager) {
     manager = new ASPManager;
-    current = manager->GetWeakPtr();
+    Current() = manager->GetWeakPtr();
   }
   return manager;
 }
@@ -222,12 +227,12 @@ scoped_refptr<ASPManager> GetASPManager() {
 void ASPManager::AddPlayer() {
   std::lock_guard hold(current_lock);
   // The last one before may have gone since GetASPManager.
-  if (players_++ == 0) current = GetWeakPtr();
+  if (players_++ == 0) Current() = GetWeakPtr();
 }
 
 void ASPManager::RemovePlayer() {
   std::lock_guard hold(current_lock);
-  if (--players_ == 0) current = {};
+  if (--players_ == 0) Current() = {};
 }
 
 }  // namespace playcore

@@ -146,8 +146,7 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
 };
 
 // The manager of this process, made on first use. Any thread. When the last
-// player has gone, the next one begins with a new manager, even if the old one's
-// song still fades out.
+// player has gone, the next one begins with a new manager.
 scoped_refptr<ASPManager> GetASPManager();
 
 }  // namespace playcore

@@ -13,6 +13,7 @@ namespace playcore {
 constexpr int kShift = 31 - fixed_point::kFractionBits;
 
 void Equalizer::SetBand(int band, float gain_db) {
+  if (std::isnan(gain_db)) return;
   bank_.SetGain(std::clamp(band, 0, EqualizerBank::kBands - 1),
                 std::pow(10, std::clamp(gain_db, -24.0f, 24.0f) / 20.0));
 }

@@ -97,5 +97,17 @@ TEST_F(EqualizerTest, LeavesWhatIsNotStereo) {
   EXPECT_EQ(block, before);
 }
 
+TEST(Equalizer, IgnoresAGainThatIsNoNumber) {
+  std::vector<int16_t> sound[2];
+  for (int i = 0; i < 2; ++i) {
+    scoped_refptr<Equalizer> equalizer = new Equalizer;
+    if (i == 1) equalizer->SetBand(17, NAN);
+    for (int n = 0; n < 4000; ++n) sound[i].push_back(static_cast<int16_t>(n % 88));
+    int bytes = 8000;
+    equalizer->Process(sound[i].data(), &bytes, 44100, 2, 16);
+  }
+  EXPECT_EQ(sound[0], sound[1]);
+}
+
 }  // namespace
 }  // namespace playcore

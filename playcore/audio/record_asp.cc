@@ -42,7 +42,9 @@ int RecordASP::Process(void* data, int* bytes, int sample_rate, int channels, in
   if (sample_rate <= 0 || format.frame_bytes() <= 0) return 0;
   if (format_ == Format()) format_ = format;
 
-  if (!finished_ && max_duration_ > 0 && Recorded() >= max_duration_ && encoder_->Finish()) {
+  // With another format the limit would never be reached.
+  const bool is_over = max_duration_ > 0 && (Recorded() >= max_duration_ || format != format_);
+  if (!finished_ && is_over && encoder_->Finish()) {
     finished_ = true;
     Tell(true);
   }

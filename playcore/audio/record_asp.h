@@ -8,8 +8,8 @@
 namespace playcore {
 
 // It never changes the sound: when the file can't take any more, the music plays on.
-// The file is complete when the longest duration is reached, or else when the object
-// has gone.
+// The file is complete when the longest duration is reached or, before that, the format
+// changes. Without a limit it is complete when the object has gone.
 class RecordASP : public ASP {
  public:
   // `max_duration` in units of 100 ns, 0 for none; `sink` may be null.

@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "common/unknown.h"
 #include "platform/base/encodings.h"
 #include "playcore/audio/asp_manager.h"
 #include "playcore/include/encoder_wrapper.h"
@@ -79,6 +80,27 @@ TEST(RecordASP, AnIdInUseStartsAnew) {
   EXPECT_EQ(manager->StartRecording(base::UTF8ToWide(second), 0, nullptr, kWaveFile, 1), S_OK);
   EXPECT_EQ(manager->StartRecording(base::UTF8ToWide(second), 0, nullptr, 2, 1), E_FAIL);
   EXPECT_EQ(manager->StopRecording(1), S_FALSE);
+}
+
+TEST(RecordASP, ALimitedRecordingEndsWhenTheFormatChanges) {
+  class Finals : public zenmo::Implements<IAsyncEventSink> {
+   public:
+    HRESULT OnEvent(IAsyncEvent* event) override {
+      count += event->IsFinal() == S_OK;
+      return S_OK;
+    }
+    int count = 0;
+  };
+  std::string log;
+  const auto finals = zenmo::Make<Finals>();
+  scoped_refptr<RecordASP> tap = new RecordASP(new FakeEncoder(&log, 9999), 90'000'000, finals, 1);
+  char block[200];
+  for (const int rate : {1000, 2000, 2000, 1000}) {
+    int bytes = 200;
+    tap->Process(block, &bytes, rate, 1, 16);
+  }
+  EXPECT_EQ(log, "100 finish ");
+  EXPECT_EQ(finals->count, 1);
 }
 
 }  // namespace

@@ -1,8 +1,9 @@
 // Through here modules tell every player of the process what went wrong.
 //
 //   ErrorModule* Errors() {
-//     static ErrorModule module("Graph Builder", {{0, {3, kNoAudioDevice, "No device"}}});
-//     return &module;
+//     static ErrorModule* const module = base::DeleteAtExit(
+//         new ErrorModule("Graph Builder", {{0, {3, kNoAudioDevice, "No device"}}}));
+//     return module;
 //   }
 //   Errors()->Report(cookie, 0);
 #pragma once

@@ -16,6 +16,7 @@ class Sink : public zenmo::ImplementsOn<zenmo::Unknown, IExceptionSink> {
 };
 
 int* volatile nowhere = nullptr;
+void (*volatile no_function)() = nullptr;
 volatile int zero = 0;
 volatile int result;
 
@@ -23,6 +24,10 @@ volatile int result;
 #define FAULTY __attribute__((no_sanitize("undefined")))
 FAULTY void Read() { result = *nowhere; }
 FAULTY void Write() { *nowhere = 1; }
+FAULTY void Call() {
+  no_function();
+  result = 0;
+}
 FAULTY void Divide() { result = 1 / zero; }
 
 TEST(SETranslatedThread, SurvivesFaultsAndTellsTheHost) {
@@ -33,6 +38,7 @@ TEST(SETranslatedThread, SurvivesFaultsAndTellsTheHost) {
   } cases[] = {
       {"null pointer", &Read, EXCEPTION_ACCESS_VIOLATION},
       {"write to a null pointer", &Write, EXCEPTION_ACCESS_VIOLATION},
+      {"call through a null pointer", &Call, EXCEPTION_ACCESS_VIOLATION},
       {"division by zero", &Divide, EXCEPTION_INT_DIVIDE_BY_ZERO},
   };
   auto sink = zenmo::Make<Sink>();

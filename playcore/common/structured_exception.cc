@@ -83,14 +83,27 @@ DWORD ExceptionCode(int signal, int code) {
   }
 }
 
+// After a call to an address without code nothing can be unwound from there: the
+// fault becomes one of the calling instruction.
+void UndoCall(mcontext_t* registers) {
+  const greg_t return_address = *reinterpret_cast<const greg_t*>(registers->gregs[REG_RSP]);
+  registers->gregs[REG_RIP] = return_address - 1;
+  registers->gregs[REG_RSP] += sizeof(greg_t);
+}
+
 void OnFault(int signal, siginfo_t* info, void* context) {
   bool from_the_processor = info->si_code > 0;
   auto* handler = base::LazyInstance<FaultHandler>::Get();
   if (!handler->IsTranslated() || !from_the_processor) {
     return handler->CallPrevious(signal, info, context);
   }
-  CONTEXT registers = static_cast<ucontext_t*>(context)->uc_mcontext;
+  mcontext_t* interrupted = &static_cast<ucontext_t*>(context)->uc_mcontext;
+  CONTEXT registers = *interrupted;
   registers.fpregs = nullptr;  // they lie in this handler's frame
+  const bool is_access = signal == SIGSEGV || signal == SIGBUS;
+  if (is_access && info->si_addr == reinterpret_cast<void*>(registers.gregs[REG_RIP])) {
+    UndoCall(interrupted);
+  }
   throw StructuredException({ExceptionCode(signal, info->si_code),
                              reinterpret_cast<void*>(registers.gregs[REG_RIP]), info->si_addr},
                             registers);
@@ -119,6 +132,20 @@ bool TranslateFaultsOfThisThread(bool translate) {
   bool before = handler->IsTranslated();
   handler->SetTranslated(translate);
   return before;
+}
+
+bool RunTranslated(const std::function<void()>& work) {
+  struct Translation {
+    const bool before = TranslateFaultsOfThisThread(true);
+    ~Translation() { TranslateFaultsOfThisThread(before); }
+  } translation;
+  try {
+    work();
+    return true;
+  } catch (const StructuredException& fault) {
+    ReportException(fault);
+    return false;
+  }
 }
 
 void ReportException(const StructuredException& fault) {

@@ -8,6 +8,7 @@
 #pragma once
 
 #include <exception>
+#include <functional>
 
 #include "playcore/include/exception_sink.h"
 
@@ -34,5 +35,8 @@ void ReportException(const StructuredException& fault);
 // From now on the calling thread's faults are thrown, or are left to whoever
 // handled them before. Returns what was so until now.
 bool TranslateFaultsOfThisThread(bool translate);
+
+// On any thread. False when a fault has ended the work; it has been reported.
+bool RunTranslated(const std::function<void()>& work);
 
 }  // namespace playcore

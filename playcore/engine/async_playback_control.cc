@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/base/at_exit.h"
 #include "playcore/audio/asp_manager.h"
 #include "playcore/common/media_error_reporter.h"
 #include "playcore/common/structured_exception.h"
@@ -14,10 +15,10 @@ namespace {
 enum EngineError { kGeneral = 0, kUnrecognized = 1 };
 
 ErrorModule* Errors() {
-  static ErrorModule module("Async Playback Control",
-                            {{kGeneral, {3, kGeneralError, "General error"}},
-                             {kUnrecognized, {3, kUnrecognizedMedia, "Unrecognized media"}}});
-  return &module;
+  static ErrorModule* const module = base::DeleteAtExit(new ErrorModule(
+      "Async Playback Control", {{kGeneral, {3, kGeneralError, "General error"}},
+                                 {kUnrecognized, {3, kUnrecognizedMedia, "Unrecognized media"}}}));
+  return module;
 }
 
 scoped_refptr<MediaSource> CreateSource(const OpenRequest& request) {
@@ -39,7 +40,9 @@ AsyncPlaybackControl::AsyncPlaybackControl(PlaybackEvents* events) : events_(eve
 
 AsyncPlaybackControl::~AsyncPlaybackControl() {
   video_window_questions_.Withdraw();
-  if (IsRunning()) Stop();
+  if (!IsRunning()) return;
+  Stop();
+  Post(FROM_HERE, [this] { control_.CutFadesShort(); });
   thread_.Stop();
 }
 
@@ -75,6 +78,8 @@ void AsyncPlaybackControl::OpenTask(MediaSource* source, const OpenRequest& requ
     result = OpenGraph(source, request);
   } catch (const StructuredException& fault) {
     ReportException(fault);
+  } catch (const std::bad_alloc&) {
+    result = E_OUTOFMEMORY;
   }
   if (FAILED(result)) OnOpenFailed(result);
 }

@@ -28,7 +28,7 @@ namespace playcore {
 class AsyncPlaybackControl final : public IBufferingEventListener {
  public:
   explicit AsyncPlaybackControl(PlaybackEvents* events);
-  // Stops, and waits for the engine's thread: it can't be called there.
+  // Stops without a fade, and waits for the engine's thread: it can't be called there.
   ~AsyncPlaybackControl();
 
   // False when the system gave no thread; nothing else works then.

@@ -254,9 +254,10 @@ TEST(AsyncPlaybackControl, MayGoWhileItsSoundFadesOut) {
     events.TakeUpTo("playing");
     events.TakeUpTo("playing");  // the sound moves
     control.SetVolume(100);      // and has all its volume to lose
+    control.Stop();
+    events.TakeUpTo("stopped");
   }
-  EXPECT_FALSE(gone.IsSignaled());
-  gone.Wait();
+  EXPECT_TRUE(gone.IsSignaled());
 }
 
 TEST(AsyncPlaybackControl, SeeksWhenTheSongEndsBeforeItHasFadedOut) {
@@ -287,6 +288,24 @@ TEST(AsyncPlaybackControl, TellsTheListenerOfAFailedOpen) {
   control.Play();  // nothing is open
   control.Stop();
   EXPECT_THAT(events.TakeUpTo("stopped"), ElementsAre("stopped"));
+}
+
+TEST(AsyncPlaybackControl, ChangesTheSongOnADeviceThatServesOneStream) {
+  auto device = std::make_shared<sound::TestDevice>(std::make_shared<sound::SilentDevice>());
+  device->serves_one_stream = true;
+  sound::SetDefaultPcmDevice(device);
+  Events events;
+  AsyncPlaybackControl control(&events);
+  control.SetErrorListener(zenmo::Make<ErrorListener>(&events));
+  const OpenRequest request = RequestForTone();
+  control.Open(request);
+  control.Play();
+  events.TakeUpTo("playing");
+  control.Open(request);
+  control.Play();
+  EXPECT_THAT(events.TakeUpTo("ended"),
+              testing::Each(testing::AnyOf("opening", "opened", "playing", "ended")));
+  sound::SetDefaultPcmDevice(nullptr);
 }
 
 }  // namespace

@@ -1,7 +1,10 @@
 #include "playcore/engine/audio_fading.h"
 
+#include <vector>
+
 #include "common/unknown.h"
 #include "platform/base/at_exit.h"
+#include "platform/sound/pcm_device.h"
 #include "playcore/common/se_translated_thread.h"
 #include "playcore/common/structured_exception.h"
 #include "playcore/engine/fade_levels.h"
@@ -10,14 +13,45 @@
 namespace playcore {
 namespace {
 
+// The fades that end in a stop, with their owners.
+class Stops {
+ public:
+  void Add(AudioFading* fading, const void* owner) {
+    std::lock_guard hold(mutex_);
+    owners_.emplace_back(fading, owner);
+  }
+  // The caller holds a reference of its own.
+  void Remove(AudioFading* fading) {
+    std::lock_guard hold(mutex_);
+    std::erase_if(owners_, [&](const auto& stop) { return stop.first == fading; });
+  }
+  std::vector<scoped_refptr<AudioFading>> Of(const void* owner) {
+    std::lock_guard hold(mutex_);
+    std::vector<scoped_refptr<AudioFading>> found;
+    for (const auto& stop : owners_) {
+      if (!owner || stop.second == owner) found.push_back(stop.first);
+    }
+    return found;
+  }
+
+ private:
+  std::mutex mutex_;
+  std::vector<std::pair<scoped_refptr<AudioFading>, const void*>> owners_;
+};
+
 class FadingThread : public SETranslatedThread {
  public:
   FadingThread() : SETranslatedThread("AudioFading") {
     // At the end of the process a graph may still fade out. It reads the
     // settings, which have to go after it.
     PlayerSettings::GetInstance();
+    // The next song matters more than the end of the last one.
+    sound::SetBusyDeviceHandler([] { AudioFading::CutStopsShort(nullptr); });
     Start();
   }
+  ~FadingThread() override { Stop(); }
+
+  Stops stops;
 };
 
 FadingThread* GetFadingThread() { return base::LazyInstance<FadingThread>::Get(); }
@@ -73,11 +107,19 @@ void AudioFading::Pause() {
   FadeOutThen(&IMediaControl::Pause);
 }
 
-void AudioFading::Stop(bool fade) {
+void AudioFading::Stop(bool fade, const void* owner) {
   std::lock_guard hold(lock_);
-  if (fade && !IsAtEnd()) return FadeOutThen(&IMediaControl::Stop);
+  if (!control_) return;
+  if (fade && !IsAtEnd()) {
+    GetFadingThread()->stops.Add(this, owner);
+    return FadeOutThen(&IMediaControl::Stop);
+  }
   Supersede(0);
-  control_->Stop();
+  Do(&IMediaControl::Stop);
+}
+
+void AudioFading::CutStopsShort(const void* owner) {
+  for (const auto& fading : GetFadingThread()->stops.Of(owner)) fading->Stop(/*fade=*/false);
 }
 
 void AudioFading::Seek(int64_t position) {
@@ -90,6 +132,7 @@ void AudioFading::Seek(int64_t position) {
 void AudioFading::Finish() {
   std::lock_guard hold(lock_);
   Supersede(kAllowSeek);
+  ReleaseGraph();
 }
 
 std::optional<int64_t> AudioFading::pending_seek() const {
@@ -108,7 +151,7 @@ void AudioFading::Supersede(int marks) {
   if (!state_) return;
   const FadingState old = *state_;
   state_.reset();
-  if (old.follow_up && (marks & kRunFollowUp)) (control_.get()->*old.follow_up)();
+  if (old.follow_up && (marks & kRunFollowUp)) Do(old.follow_up);
   if (old.seek && (marks & kAllowSeek)) SeekGraph(*old.seek);
 }
 
@@ -117,11 +160,26 @@ void AudioFading::FadeOutThen(FollowUp follow_up) {
   if (IsAudible()) {
     Begin({.target = kSilence, .interval = fade_out_interval_, .follow_up = follow_up});
   } else {
-    (control_.get()->*follow_up)();
+    Do(follow_up);
   }
 }
 
+void AudioFading::Do(FollowUp follow_up) {
+  if (!control_) return;
+  (control_.get()->*follow_up)();
+  if (follow_up == &IMediaControl::Stop) ReleaseGraph();
+}
+
+// A step that waits holds this object: it mustn't hold the host's stream, too.
+void AudioFading::ReleaseGraph() {
+  renderer_ = nullptr;
+  seeking_ = nullptr;
+  control_ = nullptr;
+  GetFadingThread()->stops.Remove(this);
+}
+
 void AudioFading::Begin(const FadingState& state) {
+  if (!control_) return;
   state_ = state;
   PostStep(0);
 }
@@ -157,7 +215,7 @@ void AudioFading::Step() {
 void AudioFading::End() {
   const FadingState done = *state_;
   state_.reset();
-  if (done.follow_up) (control_.get()->*done.follow_up)();
+  if (done.follow_up) Do(done.follow_up);
   if (!done.seek) return;
   SeekGraph(*done.seek);
   Begin({.target = volume_, .interval = fade_in_interval_});
@@ -166,6 +224,7 @@ void AudioFading::End() {
 // ---- The graph
 
 bool AudioFading::IsAudible() const {
+  if (!control_) return false;
   FilterState state = FilterState::kStopped;
   zenmo::Query<IMediaFilter>(control_)->GetState(&state);
   return state == FilterState::kRunning;
@@ -178,10 +237,11 @@ bool AudioFading::IsAtEnd() const {
 
 void AudioFading::SetLevel(LONG level) {
   level_ = level;
-  renderer_->put_Volume(level);
+  if (renderer_) renderer_->put_Volume(level);
 }
 
 void AudioFading::SeekGraph(int64_t position) {
+  if (!seeking_) return;
   seeking_->SetPositions(&position, AM_SEEKING_AbsolutePositioning, nullptr,
                          AM_SEEKING_NoPositioning);
 }

@@ -3,8 +3,8 @@
 // pauses, stops or seeks.
 //
 // The player's thread calls it and never waits for a fade; those of the whole
-// process run on the thread "AudioFading". A fade keeps its graph alive, also
-// when the player that wanted it has gone.
+// process run on the thread "AudioFading". A fade before a stop keeps its graph
+// alive, while the player goes on to the next song.
 #pragma once
 
 #include <cstdint>
@@ -41,10 +41,14 @@ class AudioFading : public base::RefCountedThreadSafe<AudioFading> {
   // Before the graph runs.
   void FadeIn();
   void Pause();
-  // Without a fade, too, when the graph has played to its end.
-  void Stop(bool fade);
+  // Without a fade, too, when the graph has played to its end. Once the graph has
+  // stopped the object lets go of it, and does nothing any more.
+  void Stop(bool fade, const void* owner = nullptr);
+  // Stops and lets go of the graphs that still fade out: those of one owner, or
+  // with null all.
+  static void CutStopsShort(const void* owner);
   void Seek(int64_t position);
-  // Ends the fade under way, wherever the volume is.
+  // Ends the fade under way, wherever the volume is, and lets go of the graph.
   void Finish();
 
   // Where a seek will go that still waits.
@@ -76,6 +80,8 @@ class AudioFading : public base::RefCountedThreadSafe<AudioFading> {
   void Supersede(int marks);
   void Begin(const FadingState& state);
   void FadeOutThen(FollowUp follow_up);
+  void Do(FollowUp follow_up);
+  void ReleaseGraph();
   void PostStep(int delay);
   void Step();
   void End();
@@ -85,13 +91,13 @@ class AudioFading : public base::RefCountedThreadSafe<AudioFading> {
   void SetLevel(LONG level);
   void SeekGraph(int64_t position);
 
-  const scoped_refptr<IBasicAudio> renderer_;
-  const scoped_refptr<IMediaControl> control_;
-  const scoped_refptr<IMediaSeeking> seeking_;
-
   // Held while a fade ends in its operation: whoever comes next finds the graph
   // either before it or after it.
   mutable std::mutex lock_;
+  // All three are null after the stop, and after Finish.
+  scoped_refptr<IBasicAudio> renderer_;
+  scoped_refptr<IMediaControl> control_;
+  scoped_refptr<IMediaSeeking> seeking_;
   LONG volume_ = 0;
   LONG level_ = 0;
   int fade_in_interval_ = 10;

@@ -1,8 +1,11 @@
 #include "playcore/engine/media_info_extractor.h"
 
+#include <algorithm>
+
 #include "platform/base/waitable_event.h"
 #include "playcore/common/structured_exception.h"
 #include "playcore/engine/create_media_source.h"
+#include "playcore/formats/splitter/stream_reader.h"
 
 namespace playcore {
 
@@ -20,6 +23,8 @@ void MediaInfoExtractor::RunOnThread(const std::function<void()>& task) {
       task();
     } catch (const StructuredException& fault) {
       ReportException(fault);
+    } catch (const std::bad_alloc&) {
+      // The task has failed.
     }
     done.Signal();
   });
@@ -52,6 +57,7 @@ bool MediaInfoExtractor::Open(const base::FilePath& path) {
   if (FAILED(control->Run())) return false;
 
   play_info_ = info;
+  seek_target_ = bytes_read_ = 0;
   graph_ = std::move(graph);
   seeking_ = std::move(seeking);
   collector_ = std::move(collector);
@@ -66,18 +72,28 @@ void MediaInfoExtractor::Close() {
 }
 
 bool MediaInfoExtractor::Seek(int64_t position) {
-  return seeking_ && SUCCEEDED(seeking_->SetPositions(&position, AM_SEEKING_AbsolutePositioning,
-                                                      nullptr, AM_SEEKING_NoPositioning));
+  position = std::clamp<int64_t>(position, 0, kLargestTime);
+  if (!seeking_ || FAILED(seeking_->SetPositions(&position, AM_SEEKING_AbsolutePositioning, nullptr,
+                                                 AM_SEEKING_NoPositioning))) {
+    return false;
+  }
+  seek_target_ = position;
+  bytes_read_ = 0;
+  return true;
 }
 
 int64_t MediaInfoExtractor::GetPosition() {
-  int64_t position = 0;
-  return seeking_ && SUCCEEDED(seeking_->GetCurrentPosition(&position)) ? position : -1;
+  if (!seeking_) return -1;
+  const int64_t bytes_per_second =
+      int64_t{play_info_.sample_rate} * play_info_.channels * (play_info_.bits_per_sample / 8);
+  return seek_target_ + Scale(bytes_read_, kUnitsPerSecond, std::max<int64_t>(bytes_per_second, 1));
 }
 
 int32_t MediaInfoExtractor::ReadPcm(void* buffer, int32_t size) {
   int read = 0;
-  return collector_ && SUCCEEDED(collector_->Read(buffer, size, &read)) ? read : -1;
+  if (!collector_ || FAILED(collector_->Read(buffer, size, &read))) return -1;
+  bytes_read_ += read;
+  return read;
 }
 
 bool MediaInfoExtractor::GetPlayInfo(PlayInfo* info) const {

@@ -9,6 +9,7 @@
 #include "playcore/audio/collectors/async_pcm_collector.h"
 #include "playcore/common/se_translated_thread.h"
 #include "playcore/engine/playback_graph_builder.h"
+#include "playcore/engine/thread_owner_guard.h"
 
 namespace playcore {
 
@@ -26,6 +27,7 @@ class MediaInfoExtractor {
   // The rest answers false or -1 unless a file is open. Positions are in units of
   // 100 ns.
   bool Seek(int64_t position);
+  // Of the next byte that ReadPcm gives.
   int64_t GetPosition();
   // Waits until the buffer is full or the sound has ended: the count of bytes.
   int32_t ReadPcm(void* buffer, int32_t size);
@@ -36,11 +38,14 @@ class MediaInfoExtractor {
   bool Open(const base::FilePath& path);
   void Close();
 
+  ThreadOwnerGuard guard_;
   SETranslatedThread thread_;
   std::unique_ptr<PlaybackGraphBuilder> graph_;
   scoped_refptr<IMediaSeeking> seeking_;  // null unless a file is open
   scoped_refptr<AsyncPCMCollector> collector_;
   PlayInfo play_info_{};
+  int64_t seek_target_ = 0;
+  int64_t bytes_read_ = 0;  // from there on
 };
 
 }  // namespace playcore

@@ -81,7 +81,7 @@ HRESULT PlaybackControl::Stop() {
   HRESULT result = S_OK;
   if (fading_) {
     // A native device is free for the next graph only when this one has stopped.
-    fading_->Stop(!PlaysOnNativeDevice());
+    fading_->Stop(!PlaysOnNativeDevice(), this);
   } else if (builder_) {
     result = control()->Stop();
   }

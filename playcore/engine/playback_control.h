@@ -27,6 +27,8 @@ class PlaybackControl {
   HRESULT PauseGraph();
   // Lets go of the graph. S_OK without one, too.
   HRESULT Stop();
+  // Lets go of the graphs that still fade out after a Stop, too.
+  void CutFadesShort() { AudioFading::CutStopsShort(this); }
 
   // In the time of the medium, 100 ns. The graph doesn't play past its end; a
   // negative one is none.

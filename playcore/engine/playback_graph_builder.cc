@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/base/at_exit.h"
 #include "platform/graph/pin_lookup.h"
 #include "platform/win32/com.h"
 #include "playcore/audio/audio_signal_processing_filter.h"
@@ -22,9 +23,9 @@ namespace {
 constexpr int kNoRenderer = 0;
 
 ErrorModule* Errors() {
-  static ErrorModule module(
-      "Graph Builder", {{kNoRenderer, {3, kNoAudioDevice, "No available audio device found"}}});
-  return &module;
+  static ErrorModule* const module = base::DeleteAtExit(new ErrorModule(
+      "Graph Builder", {{kNoRenderer, {3, kNoAudioDevice, "No available audio device found"}}}));
+  return module;
 }
 
 // Lets a splitter take data that doesn't begin in its format. False when it

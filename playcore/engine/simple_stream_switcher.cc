@@ -1,5 +1,6 @@
 #include "playcore/engine/simple_stream_switcher.h"
 
+#include "platform/graph/base_reference_clock.h"
 #include "platform/sound/pcm_format.h"
 
 namespace playcore {
@@ -147,7 +148,7 @@ HRESULT SimpleStreamSwitcherInputPin::Receive(IMediaSample* sample) {
     } else if (FAILED(switcher_->StreamTime(&now)) || now >= start) {
       return S_OK;
     } else {
-      wake_.TimedWait(base::TimeDelta::FromMicroseconds((start - now + 9) / 10));
+      wake_.TimedWait(base_classes_port::SleepForClock(start - now));
     }
   }
   return result;

@@ -139,8 +139,10 @@ struct ICorePlayer2 : IUnknown {
 // What the library exports, each also as ordinal_<N> where a number is given.
 extern "C" {
 // E_POINTER without a place for the player. Sink and provider may be null.
-// All players have to be released before the library is unloaded or the process
-// ends: their threads work on.
+// All players have to be released before the library is unloaded. When the last
+// Release has returned, nothing of the host is called or held on that player's behalf.
+// A process may end with live players; the sink must live as long as its player, so
+// it then can't be an object that the end of the process destroys.
 HRESULT CreatePlayer2(ICorePlayer2** player, ICorePlayer2Sink* sink,
                       IVideoWindowProvider* video_provider);
 // 11: waits of more than a second for data, over all players. Does nothing

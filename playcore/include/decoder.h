@@ -15,7 +15,7 @@ struct IDecoderEx : IUnknown {
   // open.
   virtual bool Open(const wchar_t* path) = 0;
   virtual bool Seek(int64_t position) = 0;
-  // -1 when nothing is open.
+  // Of the next byte that Read gives; -1 when nothing is open.
   virtual int64_t GetPosition() = 0;
   // Waits until the buffer is full or the sound has ended, and answers the
   // count of bytes: 0 at the end, -1 when nothing is open.

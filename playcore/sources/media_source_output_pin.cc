@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/graph/mem_allocator.h"
+#include "playcore/common/structured_exception.h"
 
 namespace playcore {
 
@@ -108,6 +109,10 @@ HRESULT MediaSourceOutputPin::ReadAt(int64_t position, void* buffer, uint32_t le
   if (FAILED(result)) return result;
   result = stream_->Read(buffer, length, read);
   return SUCCEEDED(result) && *read < length ? S_FALSE : result;
+}
+
+bool MediaSourceOutputPin::RunTranslated(const std::function<void()>& work) {
+  return playcore::RunTranslated(work);
 }
 
 HRESULT MediaSourceOutputPin::Length(LONGLONG* total, LONGLONG* available) {

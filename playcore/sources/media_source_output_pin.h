@@ -2,11 +2,13 @@
 #pragma once
 
 #include "platform/graph/base_pin.h"
+#include "playcore/include/fault_translator.h"
 #include "playcore/include/source_stream.h"
 
 namespace playcore {
 
-class MediaSourceOutputPin : public zenmo::ImplementsOn<base_classes_port::BasePin, IAsyncReader> {
+class MediaSourceOutputPin
+    : public zenmo::ImplementsOn<base_classes_port::BasePin, IAsyncReader, IFaultTranslator> {
  public:
   MediaSourceOutputPin(base_classes_port::BaseFilter* filter, base::Lock* lock, HRESULT* result);
 
@@ -38,6 +40,9 @@ class MediaSourceOutputPin : public zenmo::ImplementsOn<base_classes_port::BaseP
   // Of both interfaces: a read that waits returns, and others may follow.
   HRESULT BeginFlush() override { return stream_->Abort(); }
   HRESULT EndFlush() override { return stream_->ClearAbort(); }
+
+  // IFaultTranslator
+  bool RunTranslated(const std::function<void()>& work) override;
 
  private:
   HRESULT ReadAt(int64_t position, void* buffer, uint32_t length, uint32_t* read);

@@ -1,4 +1,5 @@
 // Hosts that let go of the storage at odd times, or bring less than everything.
+#include "platform/base/waitable_event.h"
 #include "tests/deferred/lyric_host.h"
 
 namespace {
@@ -37,6 +38,23 @@ TEST_F(LyricHostTest, StorageMayGoWhileRequestsRun) {
     }
     storage_ = nullptr;
   }
+}
+
+TEST_F(LyricHostTest, ALanguageThatIsNeverAnsweredHoldsNobodyAfterTheStorage) {
+  class Waiting : public zenmo::Implements<lyric::ISongLanguageLoadResponser> {
+   public:
+    void OnSongLanguageLoaded(int, bool, lyric::SongLanguage) override {}
+  };
+  base::WaitableEvent busy(true, false);
+  Init();
+  third_->PostTask(FROM_HERE, [&] { busy.Wait(); });
+  const auto waiting = zenmo::Make<Waiting>();
+  storage_->song_language_loader()->AsyncRequestSongLanguage(HashOf("a"), waiting.get());
+  storage_ = nullptr;
+  waiting->AddRef();
+  EXPECT_EQ(waiting->Release(), 1u);
+  busy.Signal();
+  third_->Stop();
 }
 
 TEST_F(LyricHostTest, CopiesShareTheService) {

@@ -1,8 +1,11 @@
 // Messages that no command waits for, and sends that wait for none.
 #include <gmock/gmock.h>
+#include <netinet/in.h>
 
 #include <mutex>
 
+#include "nettrans/ack/command_service_table.h"
+#include "platform/base/files.h"
 #include "tests/nettrans/network_host.h"
 
 namespace nettrans_testing {
@@ -64,6 +67,34 @@ TEST(Message, GoesToThoseWhoAskedForItsFirstWord) {
   host.network->RemoveReplyObserver(10, OnReply, &calls);
   server.Send(kWithCrc32, client, 0, {10, 0, 1});
   EXPECT_THAT(calls.Wait(1), ElementsAre("10 under 0"));
+}
+
+TEST(Message, OneThatCameThroughARelayRedirectsNoCommand35) {
+  Calls calls;
+  CommandServer server, stranger;
+  NetworkHost host("relayed", OneService(ServiceOfCommand(35), {{server.item()}}));
+  host.Start();
+  host.network->AddReceiver(35, OnMessage, &calls);
+  FragmentHeader header;
+  header.flags = kRelayed;
+  header.peer = stranger.address();
+  header.total_length = 2;
+  header.count = 1;
+  const Bytes datagram = BuildFragment(header, Bytes{35, 0});
+  const base::ScopedFD socket(::socket(AF_INET, SOCK_DGRAM, 0));
+  const sockaddr_in to = {
+      AF_INET, htons(host.network->GetLocalPort()), {htonl(INADDR_LOOPBACK)}, {}};
+  // When the second one is told, the first has had its whole effect.
+  for (int i = 0; i < 2; ++i) {
+    sendto(socket.get(), datagram.data(), datagram.size(), 0,
+           reinterpret_cast<const sockaddr*>(&to), sizeof(to));
+  }
+  ASSERT_EQ(calls.Wait(2).size(), 2u);
+
+  uint32_t ip = 0;
+  int32_t port = 0;
+  host.network->PostToFirstServer(0, 35, kText, kLength, &ip, &port);
+  EXPECT_EQ(port, server.port());
 }
 
 TEST(Message, LeavesOnceForAServerOrAnAddress) {

@@ -6,6 +6,7 @@
 #include "common/little_endian.h"
 #include "peerhost/include/service_names.h"
 #include "peerhost/include/share_data.h"
+#include "platform/base/native_library.h"
 #include "platform/base/path_service.h"
 #include "tests/peerhost/service_process.h"
 
@@ -37,6 +38,14 @@ TEST(Service, EndsWhenItsHostLeaves) {
   EXPECT_EQ(service.WaitForExitCode(), 0);
   EXPECT_THAT(service.CoreLog(), EndsWith("released\n"));
   EXPECT_THAT(LeftNames(), testing::IsEmpty());
+}
+
+TEST(Service, SaysSoAndEndsWithoutARuntimeFolder) {
+  const std::string program = base::OwnModuleFolder().Append(L"peerhost").AsUTF8();
+  testing::internal::CaptureStderr();
+  const int status = system(("XDG_RUNTIME_DIR=/missing timeout 30 " + program).c_str());
+  EXPECT_THAT(testing::internal::GetCapturedStderr(), EndsWith("XDG_RUNTIME_DIR\n"));
+  EXPECT_EQ(WEXITSTATUS(status), 1);
 }
 
 TEST(Service, LeavesARecordOfItsLastState) {

@@ -105,10 +105,11 @@ TEST(Encoder, KeepsLengthAndLevelInLossyFiles) {
     int rate, channels, bits;
     const char* pcm;
     int file_rate, file_channels;
+    double headroom = 0;  // of a downmix, in decibels
   } cases[] = {
       {kMp3File, "out.mp3", 128, kRate, 2, 16, "s16le", kRate, 2},
       {kM4aFile, "out.m4a", 96, kRate, 2, 16, "s16le", kRate, 2},
-      {kMp3File, "out.mp3", 192, 96000, 6, 24, "s24le", 48000, 2},
+      {kMp3File, "out.mp3", 192, 96000, 6, 24, "s24le", 48000, 2, 7.66},
       {kMp3File, "out.mp3", 320, 8000, 1, 8, "u8", 8000, 1},
       {kM4aFile, "out.m4a", 128, 192000, 2, 32, "s32le", 96000, 2},
   };
@@ -134,7 +135,7 @@ TEST(Encoder, KeepsLengthAndLevelInLossyFiles) {
     EXPECT_NEAR(frames, 10.0 * c.file_rate, 3 * 1152);
     const std::string same = Raw(sine, c.file_rate, c.file_channels, "s16le");
     EXPECT_NEAR(Level(sound->pcm, c.file_channels, frames / 4, frames / 2),
-                Level(same, c.file_channels, frames / 4, frames / 2), 0.2);
+                Level(same, c.file_channels, frames / 4, frames / 2) - c.headroom, 0.2);
   }
 }
 

@@ -24,6 +24,7 @@ class TestDevice : public PcmDevice {
 
   std::atomic<HRESULT> error{S_OK};
   std::atomic<bool> stalled{false};  // it takes nothing more
+  std::atomic<bool> serves_one_stream{false};
   std::atomic<bool> refuses_all{false};
   std::atomic<bool> refuses_plain_formats{false};  // those that aren't extensible
   std::atomic<bool> has_hardware_buffers{true};
@@ -35,6 +36,7 @@ class TestDevice : public PcmDevice {
   }
   std::unique_ptr<PcmOutput> Open(const PcmFormat& format, HRESULT* result) override {
     *result = error;
+    if (serves_one_stream && *outputs_ > 0) *result = kDeviceBusy;
     if (FAILED(*result)) return nullptr;
     std::unique_ptr<PcmOutput> output = inner_->Open(format, result);
     if (!output) return nullptr;
@@ -45,7 +47,10 @@ class TestDevice : public PcmDevice {
   class Output : public PcmOutput {
    public:
     Output(TestDevice* device, std::unique_ptr<PcmOutput> inner)
-        : device_(device), inner_(std::move(inner)) {}
+        : device_(device), inner_(std::move(inner)) {
+      ++*outputs_;
+    }
+    ~Output() override { --*outputs_; }
 
     HRESULT WaitForRoom(int* frames) override {
       // What was open when the device went doesn't come back with it.
@@ -62,12 +67,14 @@ class TestDevice : public PcmDevice {
 
    private:
     TestDevice* const device_;
+    const std::shared_ptr<std::atomic<int>> outputs_ = device_->outputs_;
     const std::unique_ptr<PcmOutput> inner_;
     HRESULT error_ = S_OK;
   };
 
   const std::shared_ptr<PcmDevice> inner_;
   const std::wstring name_;
+  const std::shared_ptr<std::atomic<int>> outputs_ = std::make_shared<std::atomic<int>>(0);
 };
 
 }  // namespace sound

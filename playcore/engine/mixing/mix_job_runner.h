@@ -8,6 +8,7 @@
 #include "platform/base/lock.h"
 #include "playcore/common/se_translated_thread.h"
 #include "playcore/engine/mixing/mix_job.h"
+#include "playcore/engine/thread_owner_guard.h"
 
 namespace playcore {
 
@@ -32,6 +33,7 @@ class MixJobRunner {
   void EndJob(int number, void (IMixStreamEvents::*event)());
   bool IsWanted(int number) const { return job_ && number == wanted_job_; }
 
+  ThreadOwnerGuard guard_;
   base::Lock lock_;  // for `tasks_`, and so that tasks are posted in the order of their numbers
   scoped_refptr<base::SequencedTaskRunner> tasks_;  // null until the thread runs
   std::atomic<int> wanted_job_{0};                  // each Run and each Cancel counts it up

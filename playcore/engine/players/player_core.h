@@ -7,6 +7,7 @@
 #include "playcore/engine/async_playback_control.h"
 #include "playcore/engine/player_config.h"
 #include "playcore/engine/singing_control_face.h"
+#include "playcore/engine/thread_owner_guard.h"
 #include "playcore/include/core_player.h"
 
 namespace playcore {
@@ -47,6 +48,7 @@ class PlayerCore : private PlaybackEvents {
                               int64_t value) override;
   void OnVolumeLevel(int level) override;
 
+  ThreadOwnerGuard guard_;
   PlayerListener* const listener_;
   const scoped_refptr<ASPManager> manager_;
   DSPConfig dsp_config_;

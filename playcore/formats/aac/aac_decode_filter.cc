@@ -68,7 +68,10 @@ AACDecodeFilter::Decoder AACDecodeFilter::OpenDecoder(const MediaType& type) {
       channels == 0 || channels > kMostChannels) {
     return {};
   }
-  return {std::move(handle), static_cast<int>(rate), CountChannels(&config, channels)};
+  // The library can't tell the speakers of seven channels: the codec library's decoder can.
+  const int count = CountChannels(&config, channels);
+  if (count == 7) return {};
+  return {std::move(handle), static_cast<int>(rate), count};
 }
 
 HRESULT AACDecodeFilter::CheckInputType(const MediaType* type) {

@@ -97,7 +97,7 @@ void HalfBandDecimator::Process(const double* in, std::span<double> out) {
     for (size_t tap = 0; tap < taps_.size(); ++tap) {
       double weight = taps_[tap];
       for (size_t lane = 0; lane < kLanes; ++lane) {
-        sums[lane] += weight * (oldest[lane + tap] + newest[lane - tap]);
+        sums[lane] += weight * (oldest[lane + tap] + (newest - tap)[lane]);
       }
     }
     // No input brings a sample beyond 2.2 x 2^28.

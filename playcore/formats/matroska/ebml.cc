@@ -44,21 +44,19 @@ std::string EbmlElement::Text() const {
   return std::string(data.begin(), std::ranges::find(data, 0));
 }
 
-std::vector<EbmlElement> EbmlElement::Children() const {
-  std::vector<EbmlElement> children;
-  Bytes rest = data;
-  while (const auto head = TakeEbmlHead(&rest)) {
-    if (head->size > rest.size()) break;
-    children.push_back({head->id, rest.first(head->size)});
-    rest = rest.subspan(head->size);
+EbmlElement EbmlElement::Child(uint32_t id) const {
+  for (Bytes rest = data; const auto child = TakeEbmlElement(&rest);) {
+    if (child->id == id) return *child;
   }
-  return children;
+  return {};
 }
 
-EbmlElement EbmlElement::Child(uint32_t id) const {
-  const std::vector<EbmlElement> children = Children();
-  const auto found = std::ranges::find(children, id, &EbmlElement::id);
-  return found == children.end() ? EbmlElement() : *found;
+std::optional<EbmlElement> TakeEbmlElement(Bytes* bytes) {
+  const auto head = TakeEbmlHead(bytes);
+  if (!head || head->size > bytes->size()) return std::nullopt;
+  const EbmlElement element{head->id, bytes->first(head->size)};
+  *bytes = bytes->subspan(head->size);
+  return element;
 }
 
 }  // namespace playcore

@@ -6,7 +6,6 @@
 #include <optional>
 #include <span>
 #include <string>
-#include <vector>
 
 namespace playcore {
 
@@ -33,10 +32,11 @@ struct EbmlElement {
   double Float() const;
   std::string Text() const;
 
-  // Up to where the data is damaged.
-  std::vector<EbmlElement> Children() const;
   // The first one with this id.
   EbmlElement Child(uint32_t id) const;
 };
+
+// Takes an element off the front. Nothing at the end, and where the data is damaged.
+std::optional<EbmlElement> TakeEbmlElement(Bytes* bytes);
 
 }  // namespace playcore

@@ -1,6 +1,8 @@
 // A block of a Matroska file: one or more frames of a track, with one time.
 #pragma once
 
+#include <vector>
+
 #include "playcore/formats/matroska/ebml.h"
 
 namespace playcore {

@@ -14,6 +14,7 @@ using namespace matroska;
 
 constexpr uint32_t kLongestPreface = 40;       // bytes before the file's own head
 constexpr int64_t kLargestElement = 64 << 20;  // that is read at once
+constexpr size_t kMostTracks = 64;
 
 }  // namespace
 
@@ -68,9 +69,11 @@ bool MatroskaContainer::ReadInfo(const EbmlElement& info) {
 
 bool MatroskaContainer::GetTracks(std::vector<scoped_refptr<Track>>& tracks) {
   played_.clear();
-  for (const EbmlElement& entry : EbmlElement{kTracks, tracks_}.Children()) {
-    scoped_refptr<Track> track = MakeMatroskaTrack(entry);
-    if (entry.id != kTrackEntry || !track || !track->enabled) continue;
+  for (Bytes rest = tracks_; const auto element = TakeEbmlElement(&rest);) {
+    if (tracks.size() >= kMostTracks) break;
+    const EbmlElement& entry = *element;
+    scoped_refptr<Track> track = entry.id == kTrackEntry ? MakeMatroskaTrack(entry) : nullptr;
+    if (!track || !track->enabled) continue;
     const std::string codec = entry.Child(kCodecId).Text();
     const bool is_sound = track->GetKind() == Track::kAudio;
     if (is_sound && codec != "A_VORBIS" && codec != "A_FLAC") return false;
@@ -85,7 +88,8 @@ bool MatroskaContainer::GetTracks(std::vector<scoped_refptr<Track>>& tracks) {
 
 bool MatroskaContainer::Prepare() {
   cues_.resize(1);
-  for (const EbmlElement& point : EbmlElement{kCues, cue_points_}.Children()) {
+  for (Bytes rest = cue_points_; const auto element = TakeEbmlElement(&rest);) {
+    const EbmlElement& point = *element;
     const EbmlElement time = point.Child(kCueTime);
     const EbmlElement positions = point.Child(kCueTrackPositions);
     const uint64_t cluster = positions.Child(kCueClusterPosition).Unsigned();
@@ -94,6 +98,9 @@ bool MatroskaContainer::Prepare() {
     cues_.push_back({ToTime(time.Unsigned()), segment_ + static_cast<int64_t>(cluster)});
   }
   std::ranges::stable_sort(cues_, {}, &Cue::time);
+  clusters_.clear();
+  for (const Cue& cue : cues_) clusters_.push_back(cue.position);
+  std::ranges::sort(clusters_);
   return true;
 }
 
@@ -107,7 +114,7 @@ bool MatroskaContainer::Seek(int64_t target, int64_t* actual) {
       if (actual) *actual = place->start;
       return true;
     }
-    searched_from = cue->position;
+    searched_from = std::min(searched_from, cue->position);
   } while (cue != cues_.begin());
   return false;
 }
@@ -117,8 +124,8 @@ std::optional<MatroskaContainer::Place> MatroskaContainer::FindKeyBlock(const Cu
   const bool is_beginning = &cue == &cues_.front();
   std::optional<Place> found;
   next_ = {.position = cue.position};
-  while (const auto block = ReadBlock()) {
-    // There is nothing before the first block: it must do.
+  // There is nothing before the first block: it must do, wherever it is.
+  while (const auto block = ReadBlock(is_beginning && !found ? segment_end_ : end)) {
     if (is_beginning && !found) found = block->place;
     if (block->place.position >= end || block->place.start > target) break;
     const bool leads = static_cast<int32_t>(block->content.track) == *played_.begin();
@@ -129,7 +136,7 @@ std::optional<MatroskaContainer::Place> MatroskaContainer::FindKeyBlock(const Cu
 
 bool MatroskaContainer::ReadPacket(PacketList& packets) {
   while (packets.empty()) {
-    const auto block = ReadBlock();
+    const auto block = ReadBlock(segment_end_);
     if (!block) break;
     const int64_t start = block->place.start;
     for (Bytes frame : block->content.frames) {
@@ -144,13 +151,14 @@ bool MatroskaContainer::ReadPacket(PacketList& packets) {
 
 // A cluster is entered, everything else is stepped over: so the end of one
 // cluster leads to the next.
-std::optional<MatroskaContainer::Block> MatroskaContainer::ReadBlock() {
-  for (;;) {
+std::optional<MatroskaContainer::Block> MatroskaContainer::ReadBlock(int64_t end) {
+  while (next_.position < end) {
     const auto element = ReadElement(next_.position);
     if (!element) {
       if (!GoBehindDamage()) return std::nullopt;
       continue;
     }
+    if (element->id != kCluster && element->end > end) break;
     Place place = next_;
     next_.position = element->id == kCluster ? element->data : element->end;
     if (element->id == kTimecode) {
@@ -163,6 +171,7 @@ std::optional<MatroskaContainer::Block> MatroskaContainer::ReadBlock() {
       return Block{place, std::move(*block)};
     }
   }
+  return std::nullopt;
 }
 
 std::optional<MatroskaBlock> MatroskaContainer::ParseBlock(const Element& element) {
@@ -180,10 +189,9 @@ bool MatroskaContainer::GoBehindDamage() {
                            SUCCEEDED(stream->Seek(next_.position)) &&
                            ReadExact(stream.get(), &byte, 1) == ReadResult::kComplete;
   if (!is_readable) return false;
-  const auto cue = std::ranges::find_if(
-      cues_, [this](int64_t position) { return position > next_.position; }, &Cue::position);
-  if (cue == cues_.end()) return false;
-  next_ = {.position = cue->position};
+  const auto cluster = std::ranges::upper_bound(clusters_, next_.position);
+  if (cluster == clusters_.end()) return false;
+  next_ = {.position = *cluster};
   return true;
 }
 

@@ -16,7 +16,7 @@ class MatroskaContainer : public MediaContainer {
   explicit MatroskaContainer(ISourceStream* stream) : MediaContainer(stream) {}
 
   bool Open() override;
-  // Those that are to be played by default. False when no decoder takes one of them
+  // Those that are to be played by default, 64 at most. False when no decoder takes one of them
   // from here: another splitter may know better.
   bool GetTracks(std::vector<scoped_refptr<Track>>& tracks) override;
   // Reads the cues.
@@ -54,8 +54,8 @@ class MatroskaContainer : public MediaContainer {
   std::vector<uint8_t> Load(const Element& element);
   int64_t ToTime(uint64_t file_time) const;
 
-  // The next one of a track that is played.
-  std::optional<Block> ReadBlock();
+  // The next one of a track that is played, if it lies before the position `end`.
+  std::optional<Block> ReadBlock(int64_t end);
   std::optional<MatroskaBlock> ParseBlock(const Element& element);
   // False when it isn't damage, but the end.
   bool GoBehindDamage();
@@ -71,6 +71,7 @@ class MatroskaContainer : public MediaContainer {
   std::set<int32_t> played_;  // stream numbers
   // By time. The first one is the first cluster.
   std::vector<Cue> cues_;
+  std::vector<int64_t> clusters_;  // the positions of the cues, in their own order
   Place next_;
   std::vector<uint8_t> block_data_;
 };

@@ -186,5 +186,33 @@ TEST(MatroskaContainer, ComesThroughFilesOfAnyKind) {
   }
 }
 
+TEST(MatroskaContainer, TakesNoMoreTracksThanAnyoneNeeds) {
+  MatroskaFile file{.tracks = "", .clusters = {{0, Block(1, 0, "x")}}};
+  for (int number = 1; number <= 3000; ++number) file.tracks += H264TrackEntry(number);
+  EXPECT_EQ(Opened(file).tracks.size(), 64u);
+}
+
+TEST(MatroskaContainer, ASeekReadsEachClusterOnce) {
+  class CountingStream : public MemoryStream {
+   public:
+    using MemoryStream::MemoryStream;
+    HRESULT Read(void* buffer, uint32_t length, uint32_t* read) override {
+      ++reads;
+      return MemoryStream::Read(buffer, length, read);
+    }
+    int reads = 0;
+  };
+  // Only the first cluster has a block.
+  MatroskaFile file{.tracks = H264TrackEntry(1), .clusters = {{0, Block(1, 0, "x")}}};
+  for (int time = 1; time < 1000; ++time) file.clusters.push_back({time, ""});
+  const std::string bytes = file.Bytes();
+  const auto stream = zenmo::Make<CountingStream>(bytes.data(), bytes.size());
+  MatroskaContainer container(stream.get());
+  std::vector<scoped_refptr<Track>> tracks;
+  ASSERT_TRUE(container.Open() && container.GetTracks(tracks) && container.Prepare());
+  EXPECT_TRUE(container.Seek(2000 * kMillisecond, nullptr));
+  EXPECT_LT(stream->reads, 10'000);
+}
+
 }  // namespace
 }  // namespace playcore

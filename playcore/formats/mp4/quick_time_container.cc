@@ -15,6 +15,15 @@
 namespace playcore {
 namespace {
 
+// Other data would be taken for a box of any size, and a slow stream be searched for
+// what follows it.
+bool BeginsWithKnownBox(ISourceStream* stream) {
+  constexpr std::string_view kTypes[] = {"ftyp", "moov", "mdat", "free",
+                                         "skip", "wide", "pnot", "uuid"};
+  const std::vector<uint8_t> head = ReadMp4Bytes(stream, 0, 8);
+  return !head.empty() && std::ranges::count(kTypes, std::string(head.begin() + 4, head.end())) > 0;
+}
+
 // One more media type for the track, after those that it has.
 void OfferAs(uint32_t tag, std::span<const uint8_t> codec_private, AudioTrack* track) {
   track->format_tag = static_cast<int32_t>(tag);
@@ -44,6 +53,7 @@ scoped_refptr<Track> MakeVideoTrack(const AVStream& source, int32_t stream_numbe
 }  // namespace
 
 bool QuickTimeContainer::Open() {
+  if (!BeginsWithKnownBox(stream.get())) return false;
   const Mp4Box file{.type = "", .end = SizeOf(stream.get())};
   const auto movie = FindMp4Box(stream.get(), file, {"moov"});
   const bool has_tables = movie && !FindMp4Box(stream.get(), *movie, {"mvex"});

@@ -179,5 +179,14 @@ TEST(QuickTimeContainer, ComesThroughFilesOfAnyKind) {
   }
 }
 
+TEST(QuickTimeContainer, LooksNoFurtherWhenTheFirstBoxIsNoneOfItsFormat) {
+  // As a box it would be 4096 bytes long.
+  const Opened file(std::string("\0\0\x10\0RIFF", 8) + std::string(9000, '\0'));
+  EXPECT_FALSE(file.open);
+  int64_t position = 0;
+  file.stream->GetPosition(&position);
+  EXPECT_LE(position, 16);
+}
+
 }  // namespace
 }  // namespace playcore

@@ -43,7 +43,7 @@ void BufferingControl::SetListener(IBufferingEventListener* listener) {
 
 void BufferingControl::CheckUnderrun() {
   std::lock_guard hold(mutex_);
-  if (!listener_ || (GetBufferedDuration() >= kUnderrun && !seeking_)) return;
+  if (!listener_ || queues_full_ || (GetBufferedDuration() >= kUnderrun && !seeking_)) return;
   if (!buffering_ && !end_of_stream_) listener_->BufferingStarted();
   ++stalls_;
   buffering_ = true;
@@ -60,8 +60,15 @@ void BufferingControl::UpdateDeliveredTime(int64_t stop) {
   CheckUnderrun();
 }
 
+void BufferingControl::SetQueuesFull(bool full) {
+  std::lock_guard hold(mutex_);
+  queues_full_ = full;
+  if (full && buffering_) StopBufferingLocked();
+}
+
 void BufferingControl::Reset() {
   std::lock_guard hold(mutex_);
+  queues_full_ = false;
   StopBufferingLocked();
   end_of_stream_ = false;
   demuxed_ = delivered_ = consumed_ = pre_buffered_ = 0;

@@ -76,6 +76,8 @@ class BufferingControl : public IBufferingControl {
   void Reset();
   void OnNewSegment();
   void OnEndOfStream();
+  // While no more fits into memory there is enough, however short it lasts.
+  void SetQueuesFull(bool full);
   void set_seeking(bool seeking) { seeking_ = seeking; }
 
   int64_t demuxed_time() const { return demuxed_; }
@@ -99,6 +101,7 @@ class BufferingControl : public IBufferingControl {
   IBufferingEventListener* listener_ = nullptr;
   bool buffering_ = false;
   bool end_of_stream_ = false;
+  bool queues_full_ = false;
 };
 
 }  // namespace playcore

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "platform/graph/media_time.h"
+#include "platform/graph/sound_led_clock.h"
 #include "playcore/common/structured_exception.h"
 #include "playcore/include/player_settings.h"
 
@@ -15,6 +16,9 @@ namespace {
 
 // How far the reading may be ahead of the sound before it slows down.
 constexpr int64_t kUnhurriedAhead = 20'000'000;
+// A file may claim that a great deal of data lasts no time at all.
+constexpr int64_t kMostBytesAhead = 64 << 20;
+constexpr int64_t kMostPacketsAhead = 50'000;
 // Until the next look when it is far enough ahead. Seeks don't wait for it.
 constexpr base::TimeDelta kIdlePause = base::TimeDelta::FromMilliseconds(50);
 
@@ -246,6 +250,7 @@ void BaseSplitter::SeekPrivate(int64_t position, const Flag& flag) {
 bool BaseSplitter::Reposition(int64_t position, const Flag& flag) {
   segment_start_ = position;
   Reset();
+  out_of_memory_ = false;
   if (buffering_) buffering_->SetListener(this);
   saved_.clear();
   if (!container_) return false;
@@ -260,15 +265,21 @@ bool BaseSplitter::Reposition(int64_t position, const Flag& flag) {
   } catch (const StructuredException& fault) {
     ReportException(fault);
     return false;
+  } catch (const std::bad_alloc&) {
+    saved_.clear();
+    return false;
   }
 }
 
 // Reads ahead until there is enough to begin with.
 void BaseSplitter::PreBuffer() {
-  while (pre_buffered_ahead() <= GetPrebufferDuration()) {
+  int64_t bytes = 0;
+  while (pre_buffered_ahead() <= GetPrebufferDuration() && bytes < kMostBytesAhead &&
+         std::ssize(saved_) < kMostPacketsAhead) {
     PacketList packets;
     if (!container_->ReadNext(packets) || packets.empty()) return;
     for (const auto& packet : packets) {
+      bytes += packet->data.length();
       if (packet->stream_number == reference_stream()) {
         UpdatePreBufferedTime(packet->stop - segment_start_);
       }
@@ -294,7 +305,9 @@ void BaseSplitter::DemuxLoop(const Flag& flag) {
   bool goes_on = true;
   base::TimeDelta pause;
   try {
-    if (IsOutputFull()) {
+    const bool full = IsOutputFull();
+    TellClockIfBlocked(this, full && IsSoundUsedUp());
+    if (full) {
       OnDemuxIdle(flag.get());
       pause = kIdlePause;
     } else {
@@ -302,13 +315,41 @@ void BaseSplitter::DemuxLoop(const Flag& flag) {
     }
   } catch (const StructuredException& fault) {
     ReportException(fault);
+  } catch (const std::bad_alloc&) {
+    out_of_memory_ = true;
   }
   if (!goes_on) return;
+  if (out_of_memory_) {
+    NotifyEvent(EC_STREAM_ERROR_STOPPED, E_OUTOFMEMORY, 0);
+    return DeliverEndOfStreamAll(flag);
+  }
   demux_thread_.message_loop()->PostDelayedTask(
       "BaseSplitter::DemuxLoop", [this, flag] { DemuxLoop(flag); }, pause);
 }
 
+bool BaseSplitter::AreQueuesFull() {
+  int64_t bytes = 0;
+  int64_t packets = 0;
+  base::AutoLock hold(pins_lock_);
+  for (auto& [stream, pin] : output_pins_) {
+    bytes += pin->queued_bytes();
+    packets += pin->queued_packets();
+  }
+  return bytes >= kMostBytesAhead || packets >= kMostPacketsAhead;
+}
+
+bool BaseSplitter::IsSoundUsedUp() {
+  base::AutoLock hold(pins_lock_);
+  return std::ranges::any_of(output_pins_, [](const auto& entry) {
+    const BaseSplitterOutputPin& pin = *entry.second;
+    return pin.IsConnected() && pin.IsSound() && pin.queued_packets() == 0;
+  });
+}
+
 bool BaseSplitter::IsOutputFull() {
+  const bool queues_full = AreQueuesFull();
+  SetQueuesFull(queues_full);
+  if (queues_full) return true;
   const int64_t ahead = demuxed_time() - coordinator_.leader_time();
   if (ahead < kUnhurriedAhead) return false;
   std::this_thread::sleep_for(std::chrono::milliseconds(1));

@@ -29,7 +29,8 @@ struct LockHolder {
 // tasks and packets carry it, and do nothing once it is cancelled. So a seek
 // never waits for old tasks to drain, and they never come back to life. A run
 // ends at the end of the data, at the stop position, with Stop, with the next
-// seek, and when a pin can't deliver.
+// seek, when a pin can't deliver, and when memory runs out. It reads ahead as far as
+// the buffer's duration, unless the bounds on bytes and packets come first.
 //
 // Threads: the graph's connects, starts, stops and seeks. The demultiplexing
 // thread, named after the filter, uses the container after Open. Each pin has a
@@ -70,6 +71,9 @@ class BaseSplitter
   HRESULT OnInputCompleteConnect();
   void OnInputBreakConnect();
 
+  // From an output pin: the song ends there.
+  void OnOutOfMemory() { out_of_memory_ = true; }
+
   MediaContainer* container() const { return container_.get(); }
   ParallelCoordinator* coordinator() { return &coordinator_; }
 
@@ -104,6 +108,8 @@ class BaseSplitter
   void PreBuffer();
   void BeginSegment(bool ready, int64_t start, const Flag& flag);
   bool IsOutputFull();
+  bool AreQueuesFull();
+  bool IsSoundUsedUp();
   bool ReadAndDeliver(const Flag& flag);
   bool RoutePacket(scoped_refptr<MediaPacket> packet, const Flag& flag);
   void DeliverNewSegmentAll(int64_t start);
@@ -137,6 +143,8 @@ class BaseSplitter
   SETranslatedThread demux_thread_;
   bool sync_mode_ = false;
   Flag flag_;  // of the latest run
+
+  std::atomic<bool> out_of_memory_{false};
 
   // For whoever reads.
   bool prepared_ = false;

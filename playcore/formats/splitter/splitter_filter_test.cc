@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/graph/base_reference_clock.h"
 #include "platform/graph/media_time.h"
 #include "platform/graph/rendered_input_pin.h"
+#include "platform/graph/sound_led_clock.h"
 #include "platform/win32/com.h"
 #include "playcore/formats/splitter/audio_track.h"
 #include "playcore/sources/media_source.h"
@@ -34,18 +36,23 @@ class FakeContainer : public MediaContainer {
   std::string GetFormatName() override { return "FAKE"; }
   bool ReadPacket(PacketList& packets) override {
     if (time_ >= length_) return true;
+    if (reads == memory_ends_at) throw std::bad_alloc();
+    const int size = reads < small_packets ? 100 : packet_size;
     for (int32_t stream : streams_) {
       if (stream == streams_[0] && time_ >= first_length) continue;
       packets.push_back(
-          new MediaPacket(stream, nullptr, packet_size, time_, time_ + kPacket, true, false, true));
+          new MediaPacket(stream, nullptr, size, time_, time_ + kPacket, true, false, true));
     }
-    time_ += kPacket;
+    if (!time_stands) time_ += kPacket;
     ++reads;
     return true;
   }
 
   std::atomic<int> reads{0};
   int packet_size = 100;
+  int small_packets = 0;  // before those of that size
+  int memory_ends_at = -1;
+  bool time_stands = false;
   int64_t first_length = INT64_MAX;  // of the first stream
 
  private:
@@ -130,6 +137,14 @@ class Sink : public base_classes_port::BaseFilter {
     std::unique_lock hold(mutex_);
     changed_.wait(hold, [&] { return flushing_; });
   }
+  // Until a flush, as a filter does that queues its samples.
+  void KeepFirstBuffer() {
+    Change([&] { keeps_first_ = true; });
+  }
+  int flushes() {
+    std::lock_guard hold(mutex_);
+    return flushes_;
+  }
   void HoldAt(int64_t start) {
     Change([&] { hold_at_ = start; });
   }
@@ -155,6 +170,7 @@ class Sink : public base_classes_port::BaseFilter {
       sink_->Change([this] {
         sink_->flushing_ = true;
         ++sink_->flushes_;
+        sink_->kept_ = nullptr;
         sink_->at_end_ = false;
         sink_->samples_.clear();
       });
@@ -180,6 +196,7 @@ class Sink : public base_classes_port::BaseFilter {
     sample->GetTime(&start, &end);
     std::unique_lock hold(mutex_);
     if (flushing_) return S_FALSE;
+    if (std::exchange(keeps_first_, false)) kept_ = sample;
     samples_.push_back({start, sample->IsDiscontinuity() == S_OK, sample->GetSize()});
     changed_.notify_all();
     changed_.wait(hold, [&] { return start < hold_at_ || flushing_ || stopped_; });
@@ -201,6 +218,8 @@ class Sink : public base_classes_port::BaseFilter {
   int64_t hold_at_ = INT64_MAX;
   int flushes_ = 0;
   int flushes_before_end_ = 0;
+  bool keeps_first_ = false;
+  scoped_refptr<IMediaSample> kept_;
   bool at_end_ = false;
   bool flushing_ = false;
   bool stopped_ = true;
@@ -341,6 +360,50 @@ TEST_F(SplitterTest, GoesOnAtTheSamePaceWhenItsFirstStreamHasEnded) {
   }
 }
 
+TEST_F(SplitterTest, ReadsAheadWithinBoundsWhenDataLastsNoTime) {
+  for (const auto& [size, most_reads] : {std::pair(1 << 20, 70), std::pair(1, 51'000)}) {
+    Build({1}, 600 * kUnitsPerSecond);
+    scoped_refptr<Sink> sink = Connect(0);
+    splitter->fake()->packet_size = size;
+    splitter->fake()->time_stands = true;
+    sink->HoldAt(0);
+    control->Pause();
+    while (splitter->idle < 2 && splitter->fake()->reads < most_reads) std::this_thread::yield();
+    EXPECT_LT(splitter->fake()->reads, most_reads);
+    control->Stop();
+  }
+}
+
+TEST_F(SplitterTest, AFailedAllocationEndsTheSong) {
+  for (const int reads : {3, 30}) {
+    Build({1}, 600 * kUnitsPerSecond);
+    scoped_refptr<Sink> sink = Connect(0);
+    splitter->fake()->memory_ends_at = reads;
+    control->Pause();
+    EXPECT_LE(std::ssize(sink->WaitForEnd()), reads);
+    control->Stop();
+  }
+}
+
+TEST_F(SplitterTest, FreesTheClockWhenASoundTrackHasEndedAndAnotherWaits) {
+  class Clock : public zenmo::ImplementsOn<base_classes_port::BaseReferenceClock, ISoundLedClock> {
+   public:
+    Clock() : ImplementsOn("", nullptr, nullptr) {}
+    void SetSplitterBlocked(bool blocked) override {
+      if (blocked) freed.Signal();
+    }
+    base::WaitableEvent freed{true, false};
+  };
+  Build({1, 2}, 600 * kUnitsPerSecond);
+  scoped_refptr<Sink> first = Connect(0), second = Connect(1);
+  splitter->fake()->first_length = kUnitsPerSecond;
+  second->HoldAt(kUnitsPerSecond);
+  control->Pause();
+  const auto clock = zenmo::Make<Clock>();
+  splitter->SetSyncSource(clock.get());
+  clock->freed.Wait();
+}
+
 TEST_F(SplitterTest, MakesRoomForALargePacket) {
   Build({1}, kUnitsPerSecond);
   scoped_refptr<Sink> sink = Connect(0);
@@ -349,13 +412,16 @@ TEST_F(SplitterTest, MakesRoomForALargePacket) {
   const std::vector<Sample> samples = sink->WaitForEnd();
   ASSERT_EQ(samples.size(), 10u);
   EXPECT_EQ(samples.back().buffer_size, 450'000);
+  EXPECT_EQ(sink->flushes(), 0) << "nothing was held, and queued sound would be lost";
 }
 
 TEST_F(SplitterTest, SeeksWhileALargePacketMakesRoom) {
   Build({1}, 8 * kUnitsPerSecond);
   scoped_refptr<Sink> sink = Connect(0);
   splitter->fake()->packet_size = 300'000;
-  sink->HoldAt(0);  // as a player does that is paused
+  splitter->fake()->small_packets = 1;
+  sink->KeepFirstBuffer();
+  sink->HoldAt(kPacket);  // as a player does that is paused
   sink->DelayEndOfFlush(2);
   control->Pause();
   sink->WaitForFlush();  // the packet's own

@@ -31,7 +31,7 @@ BaseSplitterOutputPin::~BaseSplitterOutputPin() {
 }
 
 HRESULT BaseSplitterOutputPin::Active() {
-  if (has_thread_) {
+  if (has_thread_ && IsConnected()) {
     base::AutoLock hold(thread_lock_);
     if (!delivery_thread_.IsRunning() && !delivery_thread_.Start()) return E_FAIL;
   }
@@ -75,10 +75,15 @@ void BaseSplitterOutputPin::QueuePacket(scoped_refptr<MediaPacket> packet,
                                         scoped_refptr<base::CancellationFlag> flag) {
   base::AutoLock hold(thread_lock_);
   if (!delivery_thread_.IsRunning()) return;
+  const int64_t bytes = packet ? packet->data.length() : 0;
+  ++queued_packets_;
+  queued_bytes_ += bytes;
   delivery_thread_.message_loop()->PostTask(
       "BaseSplitterOutputPin::QueuePacket",
-      [this, packet = std::move(packet), flag = std::move(flag)] {
+      [this, bytes, packet = std::move(packet), flag = std::move(flag)] {
         DeliveryTask(packet.get(), flag.get());
+        --queued_packets_;
+        queued_bytes_ -= bytes;
       });
 }
 
@@ -87,11 +92,14 @@ void BaseSplitterOutputPin::DeliveryTask(MediaPacket* packet, base::Cancellation
   try {
     const HRESULT result = packet ? DeliverPacket(packet, flag) : DeliverEndOfStream();
     if (SUCCEEDED(result) || flag->is_cancelled()) return;
+    if (result == E_OUTOFMEMORY) return splitter_->OnOutOfMemory();
     flag->Cancel();
     splitter_->NotifyEvent(EC_STREAM_ERROR_STOPPED, result, 0);
   } catch (const StructuredException& fault) {
     ReportException(fault);
     splitter_->NotifyEvent(EC_STREAM_ERROR_STOPPED, E_UNEXPECTED, 0);
+  } catch (const std::bad_alloc&) {
+    splitter_->OnOutOfMemory();
   }
 }
 
@@ -100,7 +108,7 @@ HRESULT BaseSplitterOutputPin::DeliverPacket(MediaPacket* packet, base::Cancella
   scoped_refptr<IMediaSample> sample;
   const HRESULT result = MakeSample(packet, &sample);
   if (FAILED(result)) return result;
-  // Making room ends with the end of a flush: also of that of a seek, which
+  // Making room may end with the end of a flush: also of that of a seek, which
   // would then wait for this sample, and the sample for the sound to go on.
   if (flag->is_cancelled()) return S_OK;
   if (!Update(packet->stop) && !IsAlone()) std::this_thread::yield();
@@ -122,7 +130,8 @@ HRESULT BaseSplitterOutputPin::MakeSample(MediaPacket* packet, scoped_refptr<IMe
   HRESULT result = GetDeliveryBuffer(out->Receive());
   if (SUCCEEDED(result) && (*out)->GetSize() < length) {
     *out = nullptr;
-    result = ReallocateBuffers(static_cast<LONG>(length * int64_t{3} / 2));
+    result =
+        ReallocateBuffers(static_cast<LONG>(std::min<int64_t>(length * int64_t{3} / 2, INT32_MAX)));
     if (SUCCEEDED(result)) result = GetDeliveryBuffer(out->Receive());
   }
   if (FAILED(result)) return result;
@@ -146,16 +155,16 @@ HRESULT BaseSplitterOutputPin::ReallocateBuffers(LONG size) {
   AllocatorProperties properties;
   HRESULT result = allocator()->GetProperties(&properties);
   if (FAILED(result)) return result;
-  if (properties.count > 1) {
-    // Buffers that wait downstream would hold the allocator up.
-    result = BaseOutputPin::DeliverBeginFlush();
-    if (SUCCEEDED(result)) result = BaseOutputPin::DeliverEndFlush();
-    if (FAILED(result)) return result;
-  }
-  result = allocator()->Decommit();
   properties.size = size;
   AllocatorProperties actual;
+  result = allocator()->Decommit();
   if (SUCCEEDED(result)) result = allocator()->SetProperties(&properties, &actual);
+  if (result == VFW_E_BUFFERS_OUTSTANDING) {
+    // Only a flush brings back what is held downstream. It costs the queued sound.
+    result = BaseOutputPin::DeliverBeginFlush();
+    if (SUCCEEDED(result)) result = BaseOutputPin::DeliverEndFlush();
+    if (SUCCEEDED(result)) result = allocator()->SetProperties(&properties, &actual);
+  }
   return FAILED(result) ? result : allocator()->Commit();
 }
 

@@ -20,7 +20,8 @@ class BaseSplitter;
 // thread hands them on. A delivery that fails cancels the flag of its run, and
 // with it the run on all pins.
 //
-// A pin without a partner succeeds in everything and swallows its packets.
+// A pin without a partner has no thread, succeeds in everything and swallows its
+// packets.
 class BaseSplitterOutputPin
     : public zenmo::ImplementsOn<base_classes_port::BaseOutputPin, IGetAudioInfo>,
       public ParallelCooperator {
@@ -34,6 +35,11 @@ class BaseSplitterOutputPin
   void QueuePacket(scoped_refptr<MediaPacket> packet, scoped_refptr<base::CancellationFlag> flag);
   // On the calling thread: without pacing, and without the marks of buffering.
   HRESULT DeliverPacketNow(MediaPacket* packet);
+
+  // What has been queued and not yet delivered.
+  int64_t queued_packets() const { return queued_packets_; }
+  int64_t queued_bytes() const { return queued_bytes_; }
+  bool IsSound() const { return current_type().major_type == MEDIATYPE_Audio; }
 
   int32_t stream_number() const { return stream_number_; }
   // Signalled once the delivery thread has come past the last begin of a flush.
@@ -85,6 +91,8 @@ class BaseSplitterOutputPin
   const int32_t stream_number_;
   const std::shared_ptr<base::WaitableEvent> flush_event_;
   std::atomic<bool> discontinuity_sent_{false};
+  std::atomic<int64_t> queued_packets_{0};
+  std::atomic<int64_t> queued_bytes_{0};
   bool has_thread_ = true;
 };
 

@@ -9,6 +9,7 @@ namespace {
 
 constexpr int kPrograms = 3;
 constexpr int kParameters = 2;
+constexpr int kLongestBlock = 4096;  // as with many real effects
 
 GainEffect state;
 
@@ -66,7 +67,7 @@ void ProcessReplacing(VstEffectRecord* record, float** inputs, float** outputs, 
   for (int i = 0; i < frames; ++i) {
     float sum = 0;
     for (int c = 0; c < record->numInputs; ++c) sum += inputs[c][i];
-    if (frames > self->block_size) sum = 0;
+    if (frames > self->block_size || self->block_size > kLongestBlock) sum = 0;
     for (int c = 0; c < record->numOutputs; ++c) outputs[c][i] = sum * self->parameters[0];
   }
 }

@@ -1,9 +1,8 @@
-#include "peerhost/log_filter.h"
+#include "platform/base/log_filter.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/base/logging.h"
-
+namespace logging {
 namespace {
 
 TEST(LogFilter, MatchesWholeNamesOfFiles) {
@@ -11,7 +10,7 @@ TEST(LogFilter, MatchesWholeNamesOfFiles) {
     const char* expression;
     const char* file;
     bool matches;
-    bool lowers_the_level;
+    bool is_valid;
   } cases[] = {
       {"transfer_.*\\.cc", "/src/peerhost/transfer_session.cc", true, true},
       {"transfer_.*\\.cc", "peerhost\\transfer_session.cc", true, true},
@@ -23,17 +22,11 @@ TEST(LogFilter, MatchesWholeNamesOfFiles) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.expression);
-    logging::SetMinLogLevel(logging::LOG_FATAL);
     const LogFilter filter(c.expression);
     EXPECT_EQ(filter.Match(c.file), c.matches);
-    EXPECT_EQ(logging::GetMinLogLevel() == logging::LOG_INFO, c.lowers_the_level);
+    EXPECT_EQ(filter.is_valid(), c.is_valid);
   }
-  logging::SetMinLogLevel(logging::LOG_WARNING);
-}
-
-TEST(LogFilter, LeavesOnlyFatalLinesToTheLog) {
-  EXPECT_TRUE(HandleLogMessage(logging::LOG_ERROR, "x.cc", 1, 0, "text\n"));
-  EXPECT_FALSE(HandleLogMessage(logging::LOG_FATAL, "x.cc", 1, 0, "text\n"));
 }
 
 }  // namespace
+}  // namespace logging
