@@ -91,8 +91,9 @@ MediaType TypeOfTrack(const AVCodecParameters& codec, int bit_rate) {
 ffmpeg::Parameters ReadTrackType(const MediaType& type) {
   const WAVEFORMATEX* wave = type.WaveFormat();
   ffmpeg::Parameters codec(avcodec_parameters_alloc());
-  if (!codec || type.major_type != MEDIATYPE_Audio || !wave || wave->nChannels == 0 ||
-      wave->nSamplesPerSec == 0 || wave->nSamplesPerSec > INT32_MAX) {
+  // The count of channels may be 0: some codecs tell it only in their extra data.
+  if (!codec || type.major_type != MEDIATYPE_Audio || !wave || wave->nSamplesPerSec == 0 ||
+      wave->nSamplesPerSec > INT32_MAX) {
     return nullptr;
   }
   codec->codec_type = AVMEDIA_TYPE_AUDIO;
