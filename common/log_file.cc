@@ -10,7 +10,7 @@ constexpr size_t kFullBuffer = 32768;
 }  // namespace
 
 LogFile::LogFile(const base::FilePath& path)
-    : file_(open(path.AsUTF8().c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0644)) {}
+    : file_(open(path.AsUTF8().c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600)) {}
 
 LogFile::~LogFile() { Flush(); }
 

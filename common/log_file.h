@@ -12,8 +12,8 @@ namespace zenmo {
 // One thread at a time. What is still buffered is written at the end.
 class LogFile {
  public:
-  // Goes on behind what the file holds. Lines for a file that can't be opened are
-  // dropped.
+  // Goes on behind what the file holds; a new file is for the user's eyes only. Lines
+  // for a file that can't be opened are dropped.
   explicit LogFile(const base::FilePath& path);
   LogFile(const LogFile&) = delete;
   LogFile& operator=(const LogFile&) = delete;

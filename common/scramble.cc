@@ -46,11 +46,6 @@ uint16_t Crc16(std::span<const uint8_t> bytes) {
   return crc;
 }
 
-void ApplyTable(std::span<uint8_t> bytes, uint32_t start) {
-  static const Table table = ReadTable();
-  for (size_t i = 0; i < bytes.size(); ++i) bytes[i] ^= table[(start + i) % table.size()];
-}
-
 }  // namespace
 
 uint32_t Crc32(std::span<const uint8_t> bytes) {
@@ -73,14 +68,19 @@ uint16_t UnscrambleBuffer(std::span<uint8_t> bytes) {
   return crc;
 }
 
+void ApplyScrambleTable(std::span<uint8_t> bytes, uint32_t start) {
+  static const Table table = ReadTable();
+  for (size_t i = 0; i < bytes.size(); ++i) bytes[i] ^= table[(start + i) % table.size()];
+}
+
 uint32_t CrcTableScramble(std::span<uint8_t> bytes) {
   const uint32_t crc = Crc32(bytes);
-  ApplyTable(bytes, crc);
+  ApplyScrambleTable(bytes, crc);
   return crc;
 }
 
 bool CrcTableUnscramble(std::span<uint8_t> bytes, uint32_t crc) {
-  ApplyTable(bytes, crc);
+  ApplyScrambleTable(bytes, crc);
   return Crc32(bytes) == crc;
 }
 

@@ -22,6 +22,9 @@ void ApplyScrambleKey(std::span<uint8_t> bytes);
 uint16_t ScrambleBuffer(std::span<uint8_t> bytes);
 uint16_t UnscrambleBuffer(std::span<uint8_t> bytes);
 
+// XOR with the table from `start` on, in place: its own inverse.
+void ApplyScrambleTable(std::span<uint8_t> bytes, uint32_t start);
+
 // Gives the CRC-32 of the plain bytes, which is what unscrambling starts from.
 uint32_t CrcTableScramble(std::span<uint8_t> bytes);
 // False when the result has another CRC-32.

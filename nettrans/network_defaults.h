@@ -14,7 +14,8 @@ inline constexpr wchar_t kFlashRequest[] = L"<policy-file-request/>";
 std::wstring DefaultFlashResponse();
 
 // The configuration service, CONFIGURATION_HOST, and behind it the addresses of
-// FALLBACK_SERVERS, separated by commas.
+// FALLBACK_SERVERS, separated by commas. A ":port" of the former stays a part of its host.
 std::vector<ServerItemInfo> ConfigurationServers();
+inline bool IsFallbackServer(const ServerItemInfo& server) { return server.httpPort != 0; }
 
 }  // namespace zenmo_network::detail

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
+#include "tests/support/stay_off_the_network.h"
+
 namespace zenmo_network::detail {
 namespace {
 
@@ -20,9 +22,8 @@ TEST(NetworkDefaults, LeaveOutWhatNoSettingNames) {
                                          {"10.0.0.1", "10.0.0.1", 0, 80, 0},
                                          {"10.0.0.2", "10.0.0.2", 0, 80, 0}}));
   EXPECT_NE(DefaultFlashResponse().find(L"domain=\"*.example.com\""), std::wstring::npos);
-  for (const char* name : {"CONFIGURATION_HOST", "FALLBACK_SERVERS", "SERVICE_DOMAIN"}) {
-    unsetenv(("ZENMO_" + std::string(name)).c_str());
-  }
+  unsetenv("ZENMO_SERVICE_DOMAIN");
+  test::StayOffTheNetwork();
 }
 
 }  // namespace

@@ -4,7 +4,6 @@
 #include "nettrans/neighbourhood/probes/system_proxy.h"
 #include "nettrans/network_defaults.h"
 #include "platform/base/encodings.h"
-#include "platform/base/files.h"
 #include "platform/base/strings.h"
 
 namespace zenmo_network::detail {
@@ -46,12 +45,12 @@ ProxySettings AsAddressed(const TProxy& proxy) {
 
 NetworkImpl::NetworkImpl(int32_t client_version, const std::string& machine_id)
     : client_version_(client_version),
+      servers_(static_cast<uint32_t>(client_version), machine_id),
       udp_([this](RecvPackage message) { OnReceive(std::move(message)); }),
       neighbourhood_(machine_id, Parts()) {
-  engine_.set_pass_callback([this](const auto& unmatched) { neighbourhood_.Poll(unmatched); });
+  engine_.set_pass_callback([this](const auto& unmatched) { AfterPass(unmatched); });
   config_.flashRequest = kFlashRequest;
   config_.flashResponse = DefaultFlashResponse();
-  config_.FirstSeafileTimeoutMs = 2000;
 }
 
 NetworkImpl::~NetworkImpl() {
@@ -80,15 +79,15 @@ void NetworkImpl::GetConfig(NetworkConfig* config) const {
 }
 
 bool NetworkImpl::SetConfig(const NetworkConfig& config) {
-  OpenLogs(base::FilePath(config.workDir));
+  const base::FilePath work_folder(config.workDir);
+  servers_.Init(work_folder);
+  diagnostics_.OpenLogs(work_folder);
   serials_.set_user_id(static_cast<uint32_t>(config.userID));
   if (config.clientVersion > 0) client_version_ = config.clientVersion;
 
   std::lock_guard hold(config_mutex_);
   http_stacks_.SelectUrlRequestStack(config.enableBaselibHttpLibrary);
-  if (config.FirstSeafileTimeoutMs > 0) {
-    config_.FirstSeafileTimeoutMs = config.FirstSeafileTimeoutMs;
-  }
+  if (config.FirstSeafileTimeoutMs > 0) seafile_.set_first_timeout(config.FirstSeafileTimeoutMs);
   if (config.port < 1 || config.port > 65535) return false;
   config_.port = config.port;
   if (!config.flashRequest.empty()) {
@@ -100,20 +99,6 @@ bool NetworkImpl::SetConfig(const NetworkConfig& config) {
     poster_.SetAllowedOrigin(base::WideToUTF8(config.accessControlAllowOrigin));
   }
   return true;
-}
-
-void NetworkImpl::OpenLogs(const base::FilePath& work_folder) {
-  servers_.Init(work_folder);
-  const base::FilePath folder = work_folder.Append(L"network_log");
-  base::CreateDirectory(folder);
-  const base::FilePath log = folder.Append(L"communicateLog.txt");
-  if (!communicate_log_ && base::PathExists(log)) communicate_log_.emplace(log);
-}
-
-void NetworkImpl::Log(const char* event) {
-  if (!communicate_log_) return;
-  communicate_log_->WriteLine(event,
-                              "|time:" + std::to_string(communicate_log_->age().InMilliseconds()));
 }
 
 TProxy NetworkImpl::GetProxy() const {
@@ -165,6 +150,14 @@ void NetworkImpl::SetNatType(int32_t type) {
   if (type >= 0 && type <= 4) own().set_nat_type(static_cast<ZNatType>(type));
 }
 
+void NetworkImpl::WriteConnectivityFile() {
+  const zenmo::SocketAddress seen_at = own().peer_address();
+  diagnostics_.WriteConnectivityFile({.client_version = static_cast<uint32_t>(client_version_),
+                                      .user_id = serials_.user_id(),
+                                      .public_ip = seen_at.ip,
+                                      .public_port = seen_at.port});
+}
+
 void NetworkImpl::MarkStartTime() {
   start_marked_ = true;
   last_receive_time_ = base::TimeTicks::Now();
@@ -175,7 +168,7 @@ bool NetworkImpl::Start() {
   stopping_ = false;
   if (!start_thread_.Start()) return false;
   start_thread_.task_runner()->PostTask(FROM_HERE, [this] { ThreadMain(); });
-  Log("start");
+  diagnostics_.communicate_log().LogEvent("start");
   return true;
 }
 
@@ -193,20 +186,21 @@ void NetworkImpl::Stop() {
   engine_.Stop();
   started_ = false;
   neighbourhood_.StopRelayClient();
+  servers_.Stop();  // its thread starts the UPnP helper
+  neighbourhood_.upnp_helper().Stop();
   udp_.Stop();
   http_.Stop();
   http_stacks_.Stop();
   // Once no thread delivers messages any more.
   neighbourhood_.Stop();
-  Log("stop");
+  diagnostics_.communicate_log().LogEvent("stop");
 }
 
 void NetworkImpl::ThreadMain() {
   if (!DoStart()) TellStatus(kStartFailed);
   // Before the lists are announced: the number of tries depends on it.
   ApplyProxySettings();
-  if (stopping_) return;  // the process hears of its first lists only once
-  servers_.Start([this](const std::string&) { OnServersReady(); });
+  if (!stopping_) StartUpdates();
 }
 
 bool NetworkImpl::DoStart() {
@@ -219,6 +213,7 @@ bool NetworkImpl::DoStart() {
     std::lock_guard hold(config_mutex_);
     config_.port = local_port_;
   }
+  diagnostics_.command_log().LoadCommandLogFilter();
   const bool running = engine_.Start();
   if (stopping_) RequestStop();  // asked for before there was anything to stop
   neighbourhood_.Start(static_cast<uint16_t>(local_port_));
@@ -307,10 +302,25 @@ uint32_t NetworkImpl::LookUp(const std::string& host) {
   return answer->ip;
 }
 
-void NetworkImpl::OnServersReady() {
-  if (!AreFirstLists()) return;
+void NetworkImpl::StartUpdates() {
+  servers_.Start(
+      [this](const std::string& url, const HttpPairs& headers, const std::string& body,
+             HttpCompletion completion) {
+        constexpr int32_t kPlainBodyMode = 1;
+        return http_stacks_.NonblockingCUrlPostData(url, headers,
+                                                    std::vector<uint8_t>(body.begin(), body.end()),
+                                                    kPlainBodyMode, std::move(completion));
+      },
+      [this](const std::string& url) { OnServersReady(url); });
+}
+
+void NetworkImpl::OnServersReady(const std::string& url) {
+  // A core that stops leaves the first lists to the next start.
+  if (stopping_ || !AreFirstLists()) return;
   TellStatus(kNetworkReady);
   LookUpHttpGateway();
+  neighbourhood_.alive_watch().Start(planner_.GetProxyAddressInUse(), url, &dns_);
+  neighbourhood_.upnp_helper().Start(http_.main_port());
   PublishTryCounts();
 }
 
@@ -343,18 +353,34 @@ void NetworkImpl::PublishTryCounts() {
   callback(true, counts);
 }
 
+void NetworkImpl::AfterPass(const std::vector<RecvPackage>& unmatched) {
+  neighbourhood_.Poll(unmatched);
+  if (const auto change = neighbourhood_.alive_watch().Poll()) TellStatus(*change);
+  diagnostics_.command_log().Poll();
+}
+
 void NetworkImpl::OnReceive(RecvPackage message) {
   if (message.socket.ip != 0 || message.length() > 0) last_receive_time_ = base::TimeTicks::Now();
+  diagnostics_.communicate_log().LogRecvPackage(message);
   if (engine_.HandleReply(message)) return;
   if (message.validPackage && message.httpVerb == kGetRequest) AnswerCrossDomain(message);
-  const int32_t word = message.command();
-  if (word >= 0 && message.httpVerb != kGetRequest) {
-    const bool received = observers_.NotifyReceiverByCommandID(word, message);
-    // A relayed message names its sender itself.
-    if (word == 35 && !message.userProxy) planner_.OnCommand35(message.socket);
-    if (observers_.NotifyCommandIDReply(word, message) || received) return;
+  if (message.command() >= 0 && message.httpVerb != kGetRequest) {
+    diagnostics_.connectivity().AddIncomingRecord(message);
+    if (NotifyObservers(message)) return;
   }
   engine_.QueueReceived(std::move(message));
+}
+
+// True when somebody is there for the message's word.
+bool NetworkImpl::NotifyObservers(const RecvPackage& message) {
+  const int32_t word = message.command();
+  const bool received = observers_.NotifyReceiverByCommandID(word, message);
+  diagnostics_.command_log().LogMessage("NotifyReceiverByCommandID", message);
+  // A relayed message names its sender itself.
+  if (word == 35 && !message.userProxy) planner_.OnCommand35(message.socket);
+  const bool observed = observers_.NotifyCommandIDReply(word, message);
+  diagnostics_.command_log().LogMessage("NotifyCommandIDReply", message);
+  return received || observed;
 }
 
 // No other GET is answered: its connection ends when it has been idle for long enough.

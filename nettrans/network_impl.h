@@ -5,10 +5,9 @@
 #include <atomic>
 #include <memory>
 #include <mutex>
-#include <optional>
 #include <string>
 
-#include "common/log_file.h"
+#include "nettrans/ack/seafile_strategy.h"
 #include "nettrans/ack/servers.h"
 #include "nettrans/async_dns.h"
 #include "nettrans/commands/command_engine.h"
@@ -18,6 +17,7 @@
 #include "nettrans/commands/message_observers.h"
 #include "nettrans/commands/serial_source.h"
 #include "nettrans/commands/url_requester.h"
+#include "nettrans/diagnostics/diagnostics.h"
 #include "nettrans/http/http_stacks.h"
 #include "nettrans/include/network_config.h"
 #include "nettrans/neighbourhood/neighbourhood.h"
@@ -47,6 +47,8 @@ class NetworkImpl {
   void Stop();
   bool is_started() const { return started_; }
 
+  void WriteConnectivityFile();
+
   void MarkStartTime();
   base::TimeTicks start_time() const { return last_receive_time_; }
   bool is_start_time_marked() const { return start_marked_; }
@@ -59,6 +61,8 @@ class NetworkImpl {
 
   SerialSource& serials() { return serials_; }
   Servers& servers() { return servers_; }
+  SeafileStrategy& seafile() { return seafile_; }
+  Diagnostics& diagnostics() { return diagnostics_; }
   HttpStacks& http_stacks() { return http_stacks_; }
   const CommandPlanner& planner() const { return planner_; }
   CommandPoster& poster() { return poster_; }
@@ -75,8 +79,7 @@ class NetworkImpl {
  private:
   bool IsRunning() const { return started_ && !stopping_; }
   CoreParts Parts();
-  void OpenLogs(const base::FilePath& work_folder);
-  void Log(const char* event);
+  void TellStatus(NetworkStatus status);
 
   // On the start thread.
   void ThreadMain();
@@ -86,13 +89,19 @@ class NetworkImpl {
   ProxySettings FindSystemProxy();
   ProxySettings MakeEffectiveProxy(const TProxy& proxy);
   uint32_t LookUp(const std::string& host);
-  void OnServersReady();
-  void TellStatus(NetworkStatus status);
+  void StartUpdates();
+
+  // On the thread that updates the server lists.
+  void OnServersReady(const std::string& url);
   void LookUpHttpGateway();
   void PublishTryCounts();
 
+  // On the engine's thread.
+  void AfterPass(const std::vector<RecvPackage>& unmatched);
+
   // On the thread that received the message.
   void OnReceive(RecvPackage message);
+  bool NotifyObservers(const RecvPackage& message);
   void AnswerCrossDomain(const RecvPackage& request);
 
   mutable std::mutex config_mutex_;
@@ -111,20 +120,21 @@ class NetworkImpl {
   std::atomic<base::TimeTicks> last_receive_time_{};
   std::atomic<bool> start_marked_{false};
 
-  std::optional<zenmo::LogFile> communicate_log_;
   SerialSource serials_;
   Servers servers_;
+  SeafileStrategy seafile_{&servers_};
+  Diagnostics diagnostics_{&servers_};
   HttpStacks http_stacks_{&servers_, &serials_, [this] { return IsRunning(); }};
   CommandPlanner planner_{&servers_};
   MessageObservers observers_;
   UdpClient udp_;
   HttpClient http_{[this](RecvPackage message) { OnReceive(std::move(message)); }};
-  CommandPoster poster_{&udp_, &http_, &planner_, &serials_};
+  CommandPoster poster_{&udp_, &http_, &planner_, &serials_, &diagnostics_.command_log()};
   AsyncDns dns_;
   HttpAttempts http_attempts_{&http_, &planner_, &servers_};
-  CommandEngine engine_{&udp_, &http_attempts_, &dns_, &servers_};
-  CommandSender sender_{&engine_, &planner_, &poster_, &serials_};
-  UrlRequester url_requester_{&engine_, &planner_, &servers_, &serials_};
+  CommandEngine engine_{&udp_, &http_attempts_, &dns_, &servers_, &diagnostics_};
+  CommandSender sender_{&engine_, &planner_, &poster_, &serials_, &diagnostics_};
+  UrlRequester url_requester_{&engine_, &planner_, &servers_, &serials_, &diagnostics_.calls()};
   Neighbourhood neighbourhood_;
   base::Thread start_thread_{"NetworkStart"};
 };

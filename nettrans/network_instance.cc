@@ -23,6 +23,13 @@ int32_t Sum(std::span<const uint8_t> bytes) {
   return static_cast<int32_t>(std::accumulate(bytes.begin(), bytes.end(), 0u));
 }
 
+// By hand, since base::Value would write an address above INT_MAX with a decimal point.
+std::string JsonArray(const std::vector<std::string>& elements) {
+  std::string text;
+  for (const std::string& element : elements) text += (text.empty() ? "" : ",") + element;
+  return '[' + text + "]\n";
+}
+
 }  // namespace
 
 NetworkInstance::NetworkInstance(int32_t client_version, const std::string& machine_id)
@@ -51,6 +58,10 @@ void NetworkInstance::RequestStop() { impl_->RequestStop(); }
 void NetworkInstance::Stop() { impl_->Stop(); }
 
 bool NetworkInstance::IsStarted() { return impl_->is_started(); }
+
+int32_t NetworkInstance::GetNetworkAliveState() {
+  return impl_->neighbourhood().alive_watch().state();
+}
 
 bool NetworkInstance::IsUdpAvailable() { return impl_->planner().udp_usable(); }
 
@@ -280,6 +291,10 @@ ZNatType NetworkInstance::DetectNatType() {
 
 int32_t NetworkInstance::GetConnectType() { return impl_->connect_type(); }
 
+void NetworkInstance::GetCallStatistics(CallStatistics* out) {
+  if (out) *out = impl_->diagnostics().GetCallStatistics(impl_->connect_type());
+}
+
 void NetworkInstance::SetClientVersion(int32_t version) { impl_->set_client_version(version); }
 
 int32_t NetworkInstance::GetClientVersion() { return impl_->client_version(); }
@@ -292,10 +307,20 @@ uint32_t NetworkInstance::GetPeerIP() { return impl_->own().peer_address().ip; }
 
 int32_t NetworkInstance::GetPeerPort() { return impl_->own().peer_address().port; }
 
+int32_t NetworkInstance::GetUdpUPnPPort() {
+  return impl_->neighbourhood().upnp_helper().result().udp_port;
+}
+
+int32_t NetworkInstance::GetTcpUPnPPort() {
+  return impl_->neighbourhood().upnp_helper().result().tcp_port;
+}
+
 bool NetworkInstance::GetMacAddress(uint8_t out[6]) {
   std::ranges::copy(impl_->own().mac_address(), out);
   return true;
 }
+
+uint32_t NetworkInstance::GetServerTime() { return impl_->servers().GetServerTime(); }
 
 void NetworkInstance::SetUserInfo(const UserInfo& info) {
   impl_->neighbourhood().SetUserInfo(info);
@@ -327,11 +352,45 @@ void NetworkInstance::TakeIpRequestStats(IpRequestStats* out) {
 
 int32_t NetworkInstance::GetHttpSocketCount() { return impl_->http_client().connecting_count(); }
 
+void NetworkInstance::SetCheckConnectivity(bool check) {
+  impl_->diagnostics().connectivity().SetCheckConnectivity(check);
+}
+
+void NetworkInstance::WriteConnectivityFile() { impl_->WriteConnectivityFile(); }
+
 void NetworkInstance::MarkStartTime() { impl_->MarkStartTime(); }
 
 base::TimeTicks NetworkInstance::GetStartTime() { return impl_->start_time(); }
 
 bool NetworkInstance::IsStartTimeMarked() { return impl_->is_start_time_marked(); }
+
+std::string NetworkInstance::GetUnansweredServers() {
+  std::vector<std::string> objects;
+  for (const UnansweredTarget& target : impl_->diagnostics().unanswered().GetUnansweredServers()) {
+    objects.push_back(base::StringPrintf(R"({"connectType":%d,"ip":%u,"port":%d})", target.by_http,
+                                         target.address.ip, target.address.port));
+  }
+  return JsonArray(objects);
+}
+
+std::string NetworkInstance::GetServerInfos(int32_t filter_id, int32_t command_id) {
+  std::vector<std::string> objects;
+  for (const ServerEntry& server : impl_->planner().GetServersForCommand(filter_id, command_id)) {
+    if (const uint32_t ip = zenmo::StringToSockAddr(server.host)) {
+      objects.push_back(base::StringPrintf(R"({"ip":%u,"port":%d})", ip, server.udpPort));
+    }
+  }
+  return JsonArray(objects);
+}
+
+bool NetworkInstance::GetSeafileServers(int32_t command_id, uint32_t filter_id, uint32_t* index,
+                                        std::vector<ServerEntry>* servers,
+                                        int32_t* first_timeout_ms) {
+  if (!index || !servers || !first_timeout_ms) return false;
+  servers->clear();
+  impl_->seafile().GetServersInfo(command_id, filter_id, index, servers, first_timeout_ms);
+  return true;
+}
 
 bool NetworkInstance::ResolveUrlHost(const std::string& host, uint16_t http_port,
                                      uint16_t https_port, std::vector<ServerEntry>* servers,

@@ -2,14 +2,14 @@
 #pragma once
 
 #include "common/unknown.h"
-#include "nettrans/absent_operations.h"
+#include "nettrans/include/network.h"
 #include "platform/base/at_exit.h"
 
 namespace zenmo_network::detail {
 
 // Each operation goes to the object behind it, which lives on while a layer of
 // this library holds it.
-class NetworkInstance : public zenmo::Implements<AbsentOperations> {
+class NetworkInstance : public zenmo::Implements<INetwork> {
  public:
   NetworkInstance(int32_t client_version, const std::string& machine_id);
 
@@ -25,6 +25,7 @@ class NetworkInstance : public zenmo::Implements<AbsentOperations> {
   void RequestStop() override;
   void Stop() override;
   bool IsStarted() override;
+  int32_t GetNetworkAliveState() override;
   bool IsUdpAvailable() override;
   int32_t SetDefaultTimeout(int32_t timeout_ms) override;
   int32_t GetDefaultTimeout() override;
@@ -103,13 +104,17 @@ class NetworkInstance : public zenmo::Implements<AbsentOperations> {
   void SetNatType(int32_t type) override;
   ZNatType DetectNatType() override;
   int32_t GetConnectType() override;
+  void GetCallStatistics(CallStatistics* out) override;
   void SetClientVersion(int32_t version) override;
   int32_t GetClientVersion() override;
   uint32_t GetLocalIP() override;
   int32_t GetLocalPort() override;
   uint32_t GetPeerIP() override;
   int32_t GetPeerPort() override;
+  int32_t GetUdpUPnPPort() override;
+  int32_t GetTcpUPnPPort() override;
   bool GetMacAddress(uint8_t out[6]) override;
+  uint32_t GetServerTime() override;
   void SetUserInfo(const UserInfo& info) override;
   int32_t GetUserNatType() override;
   int32_t StringChecksum(const std::wstring& text) override;
@@ -117,9 +122,15 @@ class NetworkInstance : public zenmo::Implements<AbsentOperations> {
   int32_t SetTransmissionOverride(int32_t value) override;
   void TakeIpRequestStats(IpRequestStats* out) override;
   int32_t GetHttpSocketCount() override;
+  void SetCheckConnectivity(bool check) override;
+  void WriteConnectivityFile() override;
   void MarkStartTime() override;
   base::TimeTicks GetStartTime() override;
   bool IsStartTimeMarked() override;
+  std::string GetUnansweredServers() override;
+  std::string GetServerInfos(int32_t filter_id, int32_t command_id) override;
+  bool GetSeafileServers(int32_t command_id, uint32_t filter_id, uint32_t* index,
+                         std::vector<ServerEntry>* servers, int32_t* first_timeout_ms) override;
   bool ResolveUrlHost(const std::string& host, uint16_t http_port, uint16_t https_port,
                       std::vector<ServerEntry>* servers, int32_t* update_interval) override;
   int32_t GetTransmissionType(int32_t command_id, int32_t length) override;

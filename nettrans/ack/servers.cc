@@ -32,9 +32,9 @@ void Shuffle(std::vector<ServerGroup>* groups) {
 
 }  // namespace
 
-void Servers::Start(ListsCallback lists_callback) {
+void Servers::Start(ServersRequester::PostFunction post, ListsCallback lists_callback) {
   lists_callback_ = std::move(lists_callback);
-  requester_.Start();
+  requester_.Start(std::move(post));
 }
 
 std::vector<ServerEntry> Servers::GetServersForCommand(int32_t command_id,
@@ -138,9 +138,23 @@ bool Servers::SetUrlHostResult(const ServerItemInfo& server, bool success) {
   return answers_.SetResult(HostKeyOf(server.headerHost), server, success);
 }
 
+uint32_t Servers::GetServerTime() const {
+  std::lock_guard hold(time_mutex_);
+  if (server_time_ == 0) return 0;
+  return server_time_ +
+         static_cast<uint32_t>((base::TimeTicks::Now() - server_time_arrived_).InSeconds());
+}
+
+void Servers::SetServerTime(uint32_t seconds) {
+  std::lock_guard hold(time_mutex_);
+  server_time_ = seconds;
+  server_time_arrived_ = base::TimeTicks::Now();
+}
+
 void Servers::SetServiceLists(ServiceLists lists) {
   std::lock_guard hold(lists_mutex_);
   lists_ = std::move(lists);
+  ++generation_;
 }
 
 void Servers::SetUrlHostMap(UrlHostMap map) {

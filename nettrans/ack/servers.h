@@ -18,20 +18,26 @@
 
 namespace zenmo_network::detail {
 
-// Init and Start belong to the owner; the rest may come from any thread.
+// Init, Start and Stop belong to the owner; the rest may come from any thread.
 class Servers {
  public:
-  // Gets the URL of the configuration server that answered, or nothing when
-  // there are only cached lists.
+  // Called on the requester's thread and without a lock, at the end of an update that
+  // leaves lists to work with. Gets the URL of the configuration server that answered, or
+  // nothing when there are only cached lists.
   using ListsCallback = std::function<void(const std::string& url)>;
 
-  Servers() : requester_(this) {}
+  explicit Servers(uint32_t client_version = 0, const std::string& machine_id = "")
+      : requester_(this, client_version, machine_id) {}
   Servers(const Servers&) = delete;
   Servers& operator=(const Servers&) = delete;
+  ~Servers() { Stop(); }
 
   // Reads the lists that are cached in the folder.
   void Init(const base::FilePath& work_folder) { requester_.Init(work_folder); }
-  void Start(ListsCallback lists_callback);
+  // The updates. The lists stay after a stop, and another start may follow.
+  void Start(ServersRequester::PostFunction post, ListsCallback lists_callback);
+  void Stop() { requester_.Stop(); }
+  ServersRequester& requester() { return requester_; }
 
   // One server of each group, always the same ones for a selector. The group
   // that answered last comes first, and again at its own place.
@@ -58,8 +64,13 @@ class Servers {
 
   // In seconds, as last reported; 0 until then.
   int32_t update_interval() const { return update_interval_; }
+  // Grows whenever the service lists are replaced; 0 before the first ones.
+  int32_t generation() const { return generation_; }
+  // In seconds: what the configuration service last told, and the time since. 0 until then.
+  uint32_t GetServerTime() const;
 
   // The requester's.
+  void SetServerTime(uint32_t seconds);
   void SetServiceLists(ServiceLists lists);
   void SetUrlHostMap(UrlHostMap map);
   void OnListsUpdated(const std::string& url, int32_t interval);
@@ -74,6 +85,7 @@ class Servers {
   ServersRequester requester_;
   ListsCallback lists_callback_;
   std::atomic<int32_t> update_interval_{0};
+  std::atomic<int32_t> generation_{0};
 
   // No two of the locks are held at once.
   mutable std::mutex lists_mutex_;
@@ -82,6 +94,9 @@ class Servers {
   UrlHostMap url_hosts_;
   mutable std::mutex preferred_groups_mutex_;
   std::map<int32_t, int32_t> preferred_groups_;  // by service
+  mutable std::mutex time_mutex_;
+  uint32_t server_time_ = 0;
+  base::TimeTicks server_time_arrived_;
   HostAnswerCache answers_;
 };
 

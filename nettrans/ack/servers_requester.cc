@@ -1,11 +1,10 @@
 #include "nettrans/ack/servers_requester.h"
 
-#include <memory>
+#include <algorithm>
+#include <random>
 
-#include "common/aes.h"
-#include "nettrans/ack/server_list_json.h"
 #include "nettrans/ack/servers.h"
-#include "platform/base/files.h"
+#include "nettrans/network_defaults.h"
 #include "platform/base/logging.h"
 #include "platform/base/numbers.h"
 #include "platform/base/settings.h"
@@ -13,143 +12,131 @@
 namespace zenmo_network::detail {
 namespace {
 
-using base::DictionaryValue;
-using base::Value;
+using zenmo::NetworkError;
 
-constexpr int64_t kLargestFile = 64 << 20;
-
-std::string Key() { return base::GetSetting("SERVERS_KEY", "OrbitLanterns#57"); }
-std::string Vector() { return base::GetSetting("SERVERS_VECTOR", "WavefieldIVSEEDX"); }
-
-// Null counts as an object without members; anything but these two is null.
-std::unique_ptr<DictionaryValue> ParseObject(const std::string& text) {
-  const std::unique_ptr<Value> value = base::JSONReader::ReadWithComments(text);
-  if (!value) return nullptr;
-  if (value->is_null()) return std::make_unique<DictionaryValue>();
-  const DictionaryValue* object = value->AsDictionary();
-  return object ? std::make_unique<DictionaryValue>(*object) : nullptr;
+std::string UrlOf(const ServerItemInfo& server) {
+  return "http://" + server.host + (server.httpPort ? ':' + std::to_string(server.httpPort) : "");
 }
 
 }  // namespace
 
-void ServersRequester::Init(const base::FilePath& folder) {
-  std::lock_guard hold(mutex_);
-  folder_ = folder;
-  cache_loaded_ = LoadCache();
+ServersRequester::ServersRequester(Servers* servers, uint32_t client_version,
+                                   const std::string& machine_id)
+    : servers_(servers),
+      cache_(servers),
+      client_{client_version, machine_id, base::GetSetting("APP_SECRET", ""),
+              static_cast<uint32_t>(base::RandInt(0, 65535))},
+      built_in_candidates_(ConfigurationServers()) {}
+
+void ServersRequester::Start(PostFunction post) {
+  if (thread_.IsRunning()) return;
+  post_ = std::move(post);
+  stopping_ = false;
+  if (!thread_.Start()) return;
+  thread_.task_runner()->PostTask(FROM_HERE, [this] {
+    BuildUpdateRequest();
+    DoStart(cache_.interval());
+  });
 }
 
-void ServersRequester::Start() {
-  std::unique_lock hold(mutex_);
-  const bool loaded = cache_loaded_;
-  const int32_t interval = static_cast<int32_t>(interval_);
-  hold.unlock();
-  if (loaded) servers_->OnListsUpdated("", interval);
+void ServersRequester::Stop() {
+  stopping_ = true;
+  thread_.Stop();
+  update_timer_.Stop();
+  retry_timer_.Stop();
 }
 
-bool ServersRequester::override_mode() const {
-  std::lock_guard hold(mutex_);
-  return override_mode_;
+void ServersRequester::DoStart(int32_t seconds) {
+  timer_interval_ = seconds;
+  update_timer_.Start(FROM_HERE, base::TimeDelta::FromSeconds(seconds),
+                      [this] { BuildUpdateRequest(); });
 }
 
-bool ServersRequester::LoadCache() {
-  std::string cipher;
-  if (!base::ReadFileToString(folder_.Append(L"servers.bin"), &cipher, kLargestFile) ||
-      cipher.empty()) {
-    return false;
+void ServersRequester::BuildUpdateRequest() {
+  LOG(INFO) << "Try to Update ack data!";
+  const KnownLists known = cache_.known();
+  candidates_ = ListCandidates(known.services);
+  if (candidates_.empty()) {
+    LOG(WARNING) << "No configuration host is set: see CONFIGURATION_HOST";
   }
-  std::string base64;
-  if (!zenmo::AesDecrypt(Key(), Vector(), cipher, &base64)) {
-    LOG(ERROR) << "AckAesDecryption出错!wrong key or vector, or a damaged file";
-    LOG(ERROR) << "AES解密出错";
-    return false;
-  }
-  std::string text;
-  base::Base64Decode(base64, &text);
-  const std::unique_ptr<DictionaryValue> cache = ParseObject(text);
-  if (!cache) return false;
+  request_body_ = BuildUpdateBody(client_, known, base::Time::Now().ToTimeT());
+  SendRequesterJson();
+}
 
-  TakeTexts(*cache);
-  const Value* url_hosts = cache->Find("url_host_map");
-  if (url_hosts && !TakeUrlHostMap(*url_hosts)) return false;
-  const Value* data = cache->Find("data");
-  if (!data || !(data->is_null() || data->AsList())) return false;
-  uint32_t interval = interval_;
-  TakeServiceLists(*data, &interval);
-  if (interval != 0) interval_ = interval;
-  LOG(INFO) << "Load local server.bin ack data success!";
-
-  if (LoadOverride()) {
-    override_mode_ = true;
-    base::ReplaceFile(folder_.Append(L"servers.bin.json"), text);
-    LOG(INFO) << "Load local override ack data success!";
+std::deque<ServerItemInfo> ServersRequester::ListCandidates(const ServiceLists& services) const {
+  std::deque<ServerItemInfo> candidates;
+  if (!current_server_.host.empty()) candidates.push_back(current_server_);
+  if (const auto listed = services.find(kConfigurationService); listed != services.end()) {
+    for (const ServerGroup& group : listed->second.groups) {
+      std::ranges::copy(group, std::back_inserter(candidates));
+    }
   }
+  std::vector<ServerItemInfo> built_in = built_in_candidates_;
+  const auto fallbacks = std::ranges::find_if(built_in, IsFallbackServer);
+  std::shuffle(fallbacks, built_in.end(), std::random_device());
+  std::ranges::copy(built_in, std::back_inserter(candidates));
+  return candidates;
+}
+
+void ServersRequester::SendRequesterJson() {
+  while (!stopping_) {
+    if (candidates_.empty()) return EndExhaustedCycle();
+    const ServerItemInfo server = std::move(candidates_.front());
+    candidates_.pop_front();
+    LOG(INFO) << "Send update ack request!";
+    const NetworkError result = post_(UrlOf(server), {{"Accept-Encoding", "gzip,deflate"}},
+                                      request_body_, MakeCompletion(server));
+    // While the network isn't running, the next candidate would fare no better.
+    if (result == NetworkError::kOk || result == NetworkError::kNotRunning) return;
+    LOG(INFO) << "Request update ack fail!";
+  }
+}
+
+// It may outlive the requester: the runner refuses tasks once this run of the thread has ended.
+HttpCompletion ServersRequester::MakeCompletion(const ServerItemInfo& server) {
+  return [this, server, runner = thread_.task_runner()](NetworkError result, int32_t status,
+                                                        const uint8_t* data, int32_t length) {
+    const bool answered = result == NetworkError::kOk && status == 200;
+    const auto body = std::make_shared<std::string>();
+    if (answered && data && length > 0) body->assign(data, data + length);
+    runner->PostTask(FROM_HERE, [this, server, answered, body] {
+      OnSafeGetServersInfo(server, answered, std::move(*body));
+    });
+  };
+}
+
+void ServersRequester::OnSafeGetServersInfo(const ServerItemInfo& server, bool answered,
+                                            std::string body) {
+  if (stopping_) return;
+  if (!answered) {
+    LOG(INFO) << "Request update ack fail!";
+    return SendRequesterJson();
+  }
+  current_server_ = server;
+  if (OnUpdateResponse(std::move(body)) || cache_.is_loaded()) NotifyServers(UrlOf(server));
+}
+
+bool ServersRequester::OnUpdateResponse(std::string body) {
+  LOG(INFO) << "Receive update ack response data!";
+  const std::optional<UpdateReply> reply = ParseUpdateReply(std::move(body), client_.reply_offset);
+  if (!reply) return false;
+  servers_->SetServerTime(reply->time);
+  if (!cache_.Apply(*reply)) return false;
+
+  retry_timer_.Stop();
+  if (const int32_t interval = cache_.interval(); interval != timer_interval_) DoStart(interval);
   return true;
 }
 
-bool ServersRequester::LoadOverride() {
-  const base::FilePath path = folder_.Append(L"servers.ovr.json");
-  std::string text;
-  if (!base::ReadFileToString(path, &text, kLargestFile)) return false;
-  // Even a file that turns out to be none keeps updates from replacing the lists.
-  override_mode_ = true;
-  LOG(INFO) << "Load " << path.AsUTF8();
-  const std::unique_ptr<DictionaryValue> object = ParseObject(text);
-  if (!object) return false;
-
-  TakeTexts(*object);
-  int debug = 0;
-  override_mode_ = object->GetInteger("debug", &debug) && debug != 0;
-  const Value* url_hosts = object->Find("url_host_map");
-  if (url_hosts && url_hosts->AsList() && !TakeUrlHostMap(*url_hosts)) return false;
-  const Value* data = object->Find("data");
-  uint32_t ignored = interval_;
-  return data && TakeServiceLists(*data, &ignored);
+void ServersRequester::EndExhaustedCycle() {
+  if (cache_.is_loaded()) NotifyServers("");
+  // A second one would begin a chain of its own, and an offline machine ask ever more often.
+  if (retry_timer_.IsRunning()) return;
+  retry_timer_.StartOnce(FROM_HERE, retry_delay_, [this] { BuildUpdateRequest(); });
 }
 
-bool ServersRequester::SaveCache() const {
-  std::lock_guard hold(mutex_);
-  DictionaryValue cache;
-  cache.SetString("isp", isp_);
-  cache.SetString("area", area_);
-  cache.Set("url_host_map", UrlHostMapToJson(url_hosts_));
-  cache.Set("data", ServiceListsToJson(lists_));
-  std::string text;
-  base::JSONWriter::Write(cache, &text);
-
-  std::string cipher;
-  if (!zenmo::AesEncrypt(Key(), Vector(), base::Base64Encode(text + "\n"), &cipher)) {
-    LOG(ERROR) << "AesEncryption出错!key and vector need 16 bytes each";
-    LOG(ERROR) << "AES加密出错";
-    return false;
-  }
-  const base::FilePath path = folder_.Append(L"servers.bin");
-  if (!base::ReplaceFile(path, cipher)) {
-    LOG(ERROR) << "Can't write " << path.AsUTF8();
-    return false;
-  }
-  LOG(INFO) << "Save to " << path.AsUTF8();
-  return true;
-}
-
-void ServersRequester::TakeTexts(const DictionaryValue& object) {
-  if (!object.GetString("isp", &isp_)) isp_ = "0";
-  if (!object.GetString("area", &area_)) area_ = "0";
-}
-
-bool ServersRequester::TakeUrlHostMap(const Value& data) {
-  UrlHostMap map;
-  if (!ParseUrlHostMap(data, &map)) return false;
-  for (auto& [key, entry] : map) url_hosts_[key] = std::move(entry);
-  servers_->SetUrlHostMap(url_hosts_);
-  return true;
-}
-
-bool ServersRequester::TakeServiceLists(const Value& data, uint32_t* interval) {
-  ServiceLists lists;
-  if (!ParseAckJsonData(data, &lists, interval) || lists.empty()) return false;
-  for (auto& [id, service] : lists) lists_[id] = std::move(service);
-  servers_->SetServiceLists(lists_);
-  return true;
+void ServersRequester::NotifyServers(const std::string& url) {
+  servers_->OnListsUpdated(url, cache_.interval());
 }
 
 }  // namespace zenmo_network::detail

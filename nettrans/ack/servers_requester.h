@@ -1,63 +1,74 @@
-// Keeps the server lists on disk from one run to the next.
+// Keeps the server lists current: asks the configuration service at the start and then
+// at the interval that the service names.
 //
-// servers.bin in the work folder holds them enciphered. servers.ovr.json beside
-// it lets a developer replace some; then the plain text of the cache is written
-// to servers.bin.json.
-//
-// Key and vector are the settings SERVERS_KEY and SERVERS_VECTOR, 16 characters
-// each. Lists that were written with others can't be read.
+// A cycle tries one candidate after the other until one answers with status 200: the
+// server that did so last, those of the lists, and those of the settings. When none does,
+// one more cycle follows after three minutes.
 #pragma once
 
-#include <mutex>
+#include <atomic>
+#include <deque>
+#include <functional>
 #include <string>
 
-#include "nettrans/ack/server_lists.h"
-#include "platform/base/file_path.h"
-#include "platform/base/values.h"
+#include "nettrans/ack/servers_cache.h"
+#include "nettrans/include/network_callbacks.h"
+#include "platform/base/thread.h"
+#include "platform/base/timer.h"
 
 namespace zenmo_network::detail {
 
-class Servers;
-
-// From any thread.
+// Start and Stop belong to the owner, Init may come at any time. The work is done on the
+// thread "ackUpdateThread".
 class ServersRequester {
  public:
-  // Hands all that it knows to `servers`, which owns it.
-  explicit ServersRequester(Servers* servers) : servers_(servers) {}
+  // Like INetwork::NonblockingCUrlPostData. The completion may run on any thread, at any
+  // later time, or never.
+  using PostFunction =
+      std::function<zenmo::NetworkError(const std::string& url, const HttpPairs& headers,
+                                        const std::string& body, HttpCompletion completion)>;
+
+  // Hands all that it learns to `servers`, which owns it. The settings APP_SECRET,
+  // CONFIGURATION_HOST and FALLBACK_SERVERS are read now.
+  ServersRequester(Servers* servers, uint32_t client_version, const std::string& machine_id);
+  ~ServersRequester() { Stop(); }
 
   // Loads what is cached.
-  void Init(const base::FilePath& folder);
-  // Tells that cached lists are all there is.
-  void Start();
+  void Init(const base::FilePath& folder) { cache_.Init(folder); }
+  void Start(PostFunction post);
+  // Doesn't wait for a request under way; its reply is dropped.
+  void Stop();
 
-  // False when it can't be written; the old one stays.
-  bool SaveCache() const;
-
-  // Whether a developer's lists stand and updates leave them alone.
-  bool override_mode() const;
+  // For tests, before the start.
+  void set_retry_delay(base::TimeDelta delay) { retry_delay_ = delay; }
 
  private:
-  // The functions from here on hold the lock.
-  //
-  // False when there is no cache that this key opens, or it isn't whole; what
-  // could be read before is used.
-  bool LoadCache();
-  bool LoadOverride();
-  void TakeTexts(const base::DictionaryValue& object);
-  bool TakeUrlHostMap(const base::Value& data);
-  // False when there are no lists in it.
-  bool TakeServiceLists(const base::Value& data, uint32_t* interval);
+  // The functions from here on run on the thread.
+  void DoStart(int32_t seconds);
+  void BuildUpdateRequest();
+  std::deque<ServerItemInfo> ListCandidates(const ServiceLists& services) const;
+  void SendRequesterJson();
+  HttpCompletion MakeCompletion(const ServerItemInfo& server);
+  void OnSafeGetServersInfo(const ServerItemInfo& server, bool answered, std::string body);
+  bool OnUpdateResponse(std::string body);
+  void EndExhaustedCycle();
+  void NotifyServers(const std::string& url);
 
   Servers* const servers_;
-  mutable std::mutex mutex_;
-  base::FilePath folder_;
-  std::string isp_;
-  std::string area_;
-  ServiceLists lists_;
-  UrlHostMap url_hosts_;
-  uint32_t interval_ = 600;  // seconds
-  bool override_mode_ = false;
-  bool cache_loaded_ = false;
+  ServersCache cache_;
+  const UpdateClient client_;
+  const std::vector<ServerItemInfo> built_in_candidates_;
+  base::TimeDelta retry_delay_ = base::TimeDelta::FromMinutes(3);
+  PostFunction post_;
+  std::atomic<bool> stopping_{false};
+
+  ServerItemInfo current_server_;          // that answered last
+  std::deque<ServerItemInfo> candidates_;  // that the newest cycle hasn't tried yet
+  std::string request_body_;
+  int32_t timer_interval_ = 0;
+  base::Timer update_timer_;
+  base::Timer retry_timer_;
+  base::Thread thread_{"ackUpdateThread"};
 };
 
 }  // namespace zenmo_network::detail

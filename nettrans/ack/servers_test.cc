@@ -117,16 +117,16 @@ TEST(ServersCache, IsTheseBytesWhenItIsEmpty) {
             "FCCB78741E7BE01739DE8F59ABF0E678");
 
   Servers servers;
-  ServersRequester requester(&servers);
-  requester.Init(folder);
+  ServersCache cache(&servers);
+  cache.Init(folder);
   base::DeleteFile(folder.Append(L"servers.bin"));
-  EXPECT_TRUE(requester.SaveCache());
+  EXPECT_TRUE(cache.Apply({.status = 1}));
   std::string saved;
   base::ReadFileToString(folder.Append(L"servers.bin"), &saved);
   EXPECT_EQ(saved, written);
 
-  requester.Init(folder.Append(L"not there"));
-  EXPECT_FALSE(requester.SaveCache());
+  cache.Init(folder.Append(L"not there"));
+  EXPECT_TRUE(cache.Apply({.status = 1})) << "lists count also where they can't be saved";
 }
 
 TEST(Servers, GivesDirectAnswersThePortsOfEachUrl) {
@@ -253,9 +253,9 @@ TEST(ServersCache, LetsADeveloperReplaceLists) {
     WriteServersFile(folder, OneService(8, {{{"a"}}}));
     base::ReplaceFile(folder.Append(L"servers.ovr.json"), c.text);
     Servers servers;
-    ServersRequester requester(&servers);
-    requester.Init(folder);
-    EXPECT_EQ(requester.override_mode(), c.overrides);
+    ServersCache cache(&servers);
+    cache.Init(folder);
+    EXPECT_EQ(cache.override_mode(), c.overrides);
     EXPECT_EQ(servers.GetServerCount(3), c.servers);
     EXPECT_EQ(base::PathExists(folder.Append(L"servers.bin.json")), c.servers == 2);
   }

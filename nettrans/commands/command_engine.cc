@@ -4,6 +4,7 @@
 
 #include "nettrans/ack/servers.h"
 #include "nettrans/commands/command_planner.h"
+#include "nettrans/diagnostics/diagnostics.h"
 #include "nettrans/http_url.h"
 #include "platform/base/logging.h"
 
@@ -95,6 +96,8 @@ NetworkError CommandEngine::EnqueueAndWait(const std::shared_ptr<CommandPackage>
     package->errorCode = NetworkError::kNotRunning;
     package->replyLength = 0;
   }
+  hold.unlock();
+  diagnostics_->RecordCommandResult(*package);
   return package->errorCode;
 }
 
@@ -160,6 +163,7 @@ bool CommandEngine::CheckTimeout(CommandPackage* package) {
       (base::TimeTicks::Now() - package->startTime).InMilliseconds() > package->timeoutMs) {
     LOG(INFO) << base::CurrentThreadName() << " serialID=" << package->serial << " commandid("
               << package->commandID << ") timeout in(" << package->timeoutMs << ")ms";
+    diagnostics_->unanswered().NoteUnansweredTarget(*package);
     if (package->attempt.state == CommandAttempt::kSent) FailAttempt(package);
     FinishPackage(package, NetworkError::kTimedOut);
     return true;
@@ -220,7 +224,10 @@ bool CommandEngine::ResolveAttemptAddress(CommandPackage* package) {
 }
 
 void CommandEngine::SendPackage(CommandPackage* package) {
+  // While the package still tells of the send before.
+  diagnostics_->unanswered().NoteUnansweredTarget(*package);
   CommandAttempt& attempt = package->attempt;
+  package->sendType = attempt.sendType;
   if (attempt.state == CommandAttempt::kNotSent) {
     package->destServer = {zenmo::StringToSockAddr(attempt.host), attempt.port};
     package->hostName.clear();
@@ -249,6 +256,7 @@ void CommandEngine::SendPackage(CommandPackage* package) {
       package->errorCode = NetworkError::kHttpFailed;
     }
   }
+  diagnostics_->RecordSend(*package);
 }
 
 void CommandEngine::FailAttempt(CommandPackage* package) {
@@ -277,6 +285,7 @@ bool CommandEngine::HandleReply(const RecvPackage& message) {
   std::lock_guard hold(mutex_);
   auto found = FindBySerial(message);
   if (found == pending_.end()) return false;
+  diagnostics_->connectivity().AddReplyRecord(message, *found->second);
   TakeReplyFor(found, message);
   return true;
 }
@@ -335,6 +344,7 @@ void CommandEngine::TakeReplyFor(Pending::iterator entry, const RecvPackage& mes
   if (package->errorCode == NetworkError::kOk && !package->resultFn) StoreAnswer(package, message);
 
   if (package->async) {
+    diagnostics_->RecordCommandResult(*package);
     TellEnd(*package, message.httpResponseCode, message.data(), message.length());
   } else {
     waiter_pool_.Signal(package->serial);

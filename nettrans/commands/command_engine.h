@@ -21,6 +21,7 @@
 
 namespace zenmo_network::detail {
 
+class Diagnostics;
 class Servers;
 
 // Start, RequestStop and Stop belong to the owner, the rest may come from any
@@ -29,8 +30,9 @@ class Servers;
 class CommandEngine {
  public:
   // None is owned; all outlive the engine.
-  CommandEngine(UdpClient* udp, const HttpAttempts* http, AsyncDns* dns, Servers* servers)
-      : udp_(udp), http_(http), dns_(dns), servers_(servers) {}
+  CommandEngine(UdpClient* udp, const HttpAttempts* http, AsyncDns* dns, Servers* servers,
+                Diagnostics* diagnostics)
+      : udp_(udp), http_(http), dns_(dns), servers_(servers), diagnostics_(diagnostics) {}
   ~CommandEngine() { Stop(); }
 
   // Called on the engine's thread after every pass and without the lock, with the queued
@@ -100,6 +102,7 @@ class CommandEngine {
   const HttpAttempts* const http_;
   AsyncDns* const dns_;
   Servers* const servers_;
+  Diagnostics* const diagnostics_;
   PassCallback pass_callback_;
   zenmo::ReplyWaiterPool waiter_pool_;
   std::atomic<int32_t> default_timeout_{300000};

@@ -5,6 +5,7 @@
 #include <future>
 
 #include "nettrans/ack/servers.h"
+#include "nettrans/diagnostics/diagnostics.h"
 #include "nettrans/testing/command_server.h"
 
 namespace zenmo_network::detail {
@@ -51,6 +52,7 @@ class CommandEngineTest : public testing::Test {
   }
 
   Servers servers_;
+  Diagnostics diagnostics_{&servers_};
   AsyncDns dns_{[](const std::string&) { return AsyncDns::kNoAddress; }};
   UdpClient udp_{[this](RecvPackage message) {
     if (!engine_.HandleReply(message)) engine_.QueueReceived(std::move(message));
@@ -58,7 +60,7 @@ class CommandEngineTest : public testing::Test {
   CommandPlanner planner_{&servers_};
   HttpClient http_{nullptr};
   HttpAttempts attempts_{&http_, &planner_, &servers_};
-  CommandEngine engine_{&udp_, &attempts_, &dns_, &servers_};
+  CommandEngine engine_{&udp_, &attempts_, &dns_, &servers_, &diagnostics_};
 };
 
 TEST_F(CommandEngineTest, KeepsAReplyThatWasTooLong) {

@@ -109,7 +109,8 @@ struct CommandPackage {
   AttemptQueue plan;
   CommandAttempt attempt;
   int32_t tryNumber = 0;
-  std::string hostName;  // while the attempt's host is looked up
+  uint32_t sendType = 0;  // of the last send
+  std::string hostName;   // while the attempt's host is looked up
   zenmo::SocketAddress destServer;
   std::vector<std::shared_ptr<HttpTicket>> tickets;  // one for each send by HTTP
 

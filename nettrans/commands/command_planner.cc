@@ -82,6 +82,13 @@ std::optional<ProxySettings> CommandPlanner::HttpProxyFor(uint32_t send_type) co
   return proxy;
 }
 
+uint32_t CommandPlanner::GetProxyAddressInUse() const {
+  if (!use_proxy_) return 0;
+  std::lock_guard hold(proxies_mutex_);
+  const uint32_t ip = effective_proxy_.address.ip;
+  return ip != 0 ? ip : http_gateway_.load().ip;
+}
+
 void CommandPlanner::OnCommand35(zenmo::SocketAddress sender) const {
   if (servers_->HasServer(35, sender.ip)) last_command_35_source = sender;
 }

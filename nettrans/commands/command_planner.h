@@ -39,6 +39,9 @@ class CommandPlanner {
   void SetEffectiveProxy(const ProxySettings& proxy);
   // What an HTTP request of this send type goes through.
   std::optional<ProxySettings> HttpProxyFor(uint32_t send_type) const;
+  // The address that all traffic passes while a proxy is in use: the proxy's, or else the
+  // gateway's. 0 without a proxy.
+  uint32_t GetProxyAddressInUse() const;
   // The server that takes commands for all others when UDP can't be used.
   void SetHttpGateway(zenmo::SocketAddress gateway) { http_gateway_ = gateway; }
   bool has_http_gateway() const { return http_gateway_.load().port != 0; }

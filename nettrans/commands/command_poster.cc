@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "nettrans/diagnostics/command_log.h"
+
 namespace zenmo_network::detail {
 namespace {
 
@@ -23,6 +25,7 @@ bool CommandPoster::GoesByUdp(uint32_t type_or_command, bool force_udp) const {
 bool CommandPoster::Post(uint32_t type_or_command, zenmo::SocketAddress address, Bytes data,
                          bool force_udp, uint64_t serial,
                          const std::optional<ProxySettings>& proxy) {
+  log_->LogPost(address.ip, data);
   const uint64_t fresh_serial = serials_->Next();
   if (!GoesByUdp(type_or_command, force_udp)) {
     return http_->Post({.send_type = type_or_command,

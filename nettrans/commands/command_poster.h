@@ -10,14 +10,16 @@
 
 namespace zenmo_network::detail {
 
+class CommandLog;
+
 // From any thread. Everything is false when nothing could be sent.
 class CommandPoster {
  public:
   using Bytes = std::span<const uint8_t>;
 
   CommandPoster(UdpClient* udp, HttpClient* http, const CommandPlanner* planner,
-                SerialSource* serials)
-      : udp_(udp), http_(http), planner_(planner), serials_(serials) {}
+                SerialSource* serials, CommandLog* log)
+      : udp_(udp), http_(http), planner_(planner), serials_(serials), log_(log) {}
 
   // By a send type, or by the way that suits the command id. The last two count for HTTP:
   // with a proxy the answer carries the serial, without one the serial names a connection
@@ -49,6 +51,7 @@ class CommandPoster {
   HttpClient* const http_;
   const CommandPlanner* const planner_;
   SerialSource* const serials_;
+  CommandLog* const log_;
 
   std::mutex mutex_;
   HttpPairs reply_headers_;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "nettrans/diagnostics/command_log.h"
 #include "nettrans/testing/command_server.h"
 
 namespace zenmo_network::detail {
@@ -19,7 +20,8 @@ TEST(CommandPoster, RepliesInTheFrameOfTheRequest) {
   planner.SetRoute(false, false);  // a reply goes by UDP even so
   SerialSource serials;
   HttpClient http(nullptr);
-  CommandPoster poster(&udp, &http, &planner, &serials);
+  CommandLog log;
+  CommandPoster poster(&udp, &http, &planner, &serials, &log);
   RecvPackage request;
   request.socket = peer.address();
   size_t arrived = 0;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "nettrans/diagnostics/diagnostics.h"
+
 namespace zenmo_network::detail {
 namespace {
 
@@ -16,10 +18,13 @@ NetworkError CommandSender::SendCommandAndWait(int32_t filter_id, int32_t comman
                                                void* reply, int32_t* reply_length,
                                                int32_t timeout_ms) {
   const int32_t capacity = reply && reply_length ? std::max(*reply_length, 0) : 0;
+  if (reply_length) *reply_length = 0;
+  if (!engine_->IsRunning()) return NetworkError::kNotRunning;
   const auto package = NewPackage(filter_id, command_id, data, serials_->Next(),
                                   command_id == 125 ? 3000 : timeout_ms);
   package->replyBuffer = {static_cast<uint8_t*>(reply), static_cast<size_t>(capacity)};
   PlanAllAttempts(package.get());
+  diagnostics_->CountCommand(*package);
   const NetworkError result = engine_->EnqueueAndWait(package);
   if (reply_length) *reply_length = package->replyLength;
   return result;
@@ -28,12 +33,14 @@ NetworkError CommandSender::SendCommandAndWait(int32_t filter_id, int32_t comman
 NetworkError CommandSender::SendCommand(int32_t filter_id, int32_t command_id, uint64_t serial,
                                         Bytes data, int32_t timeout_ms,
                                         CommandCompletion completion) {
+  if (!engine_->IsRunning()) return NetworkError::kNotRunning;
   const auto package = NewPackage(filter_id, command_id, data, serial, timeout_ms);
   package->KeepData();
   package->async = true;
   package->callbackOnEnd = true;
   package->serialResultFn = std::move(completion);
   PlanAllAttempts(package.get());
+  diagnostics_->CountCommand(*package);
   return engine_->Enqueue(package) ? NetworkError::kOk : NetworkError::kNotRunning;
 }
 

@@ -19,8 +19,12 @@ class CommandSender {
   using Bytes = std::span<const uint8_t>;
 
   CommandSender(CommandEngine* engine, const CommandPlanner* planner, CommandPoster* poster,
-                SerialSource* serials)
-      : engine_(engine), planner_(planner), poster_(poster), serials_(serials) {}
+                SerialSource* serials, Diagnostics* diagnostics)
+      : engine_(engine),
+        planner_(planner),
+        poster_(poster),
+        serials_(serials),
+        diagnostics_(diagnostics) {}
 
   zenmo::NetworkError SendCommandAndWait(int32_t filter_id, int32_t command_id, Bytes data,
                                          void* reply, int32_t* reply_length, int32_t timeout_ms);
@@ -44,6 +48,7 @@ class CommandSender {
   const CommandPlanner* const planner_;
   CommandPoster* const poster_;
   SerialSource* const serials_;
+  Diagnostics* const diagnostics_;
 };
 
 }  // namespace zenmo_network::detail

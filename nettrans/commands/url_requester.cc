@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "nettrans/diagnostics/call_counter.h"
 #include "nettrans/http_url.h"
 #include "platform/base/logging.h"
 #include "platform/base/settings.h"
@@ -75,6 +76,7 @@ NetworkError UrlRequester::NonblockingHttpWithHostPort(const std::string& host, 
   const std::string authority = port == 80 ? host : host + ":" + std::to_string(port);
   package->askedFor.headers = {{"Host", authority}};
   InitHttpTimeoutControl(authority, package.get());
+  calls_->CountCall();
   return Enqueue(package);
 }
 

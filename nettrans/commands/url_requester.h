@@ -10,6 +10,8 @@
 
 namespace zenmo_network::detail {
 
+class CallCounter;
+
 // From any thread. INetwork tells what the operations do.
 class UrlRequester {
  public:
@@ -40,8 +42,8 @@ class UrlRequester {
 
   // None is owned.
   UrlRequester(CommandEngine* engine, const CommandPlanner* planner, Servers* servers,
-               SerialSource* serials)
-      : engine_(engine), planner_(planner), servers_(servers), serials_(serials) {}
+               SerialSource* serials, CallCounter* calls)
+      : engine_(engine), planner_(planner), servers_(servers), serials_(serials), calls_(calls) {}
 
   // The operation's name goes into the log.
   zenmo::NetworkError NonblockingHttpRequest(const char* operation, const Request& request,
@@ -69,6 +71,7 @@ class UrlRequester {
   const CommandPlanner* const planner_;
   Servers* const servers_;
   SerialSource* const serials_;
+  CallCounter* const calls_;
 };
 
 }  // namespace zenmo_network::detail

@@ -62,7 +62,8 @@ struct INetwork : IUnknown {
   virtual void SetStatusChangedCallback(zenmo_network::StatusChangedFn fn,
                                         void* context) = 0;  // 10
 
-  // True at once; IsStarted tells when the core takes commands.
+  // True at once; IsStarted tells when the core takes commands. kNetworkReady follows, once
+  // in a process, when the first update of the server lists has ended with lists to use.
   virtual bool Start() = 0;
   // Lets everything end, without waiting for it.
   virtual void RequestStop() = 0;
@@ -223,7 +224,7 @@ struct INetwork : IUnknown {
   virtual zenmo_network::ZNatType DetectNatType() = 0;
   // 0 before the start, 1 direct, 2 SOCKS5, 4 HTTP proxy, 5 the system's proxy.
   virtual int32_t GetConnectType() = 0;
-  // Begins a new count.
+  // Begins a new count. A command with a completion that ends unanswered adds only its call.
   virtual void GetCallStatistics(zenmo_network::CallStatistics* out) = 0;
   virtual void SetClientVersion(int32_t version) = 0;
   virtual int32_t GetClientVersion() = 0;
@@ -234,6 +235,7 @@ struct INetwork : IUnknown {
   // As servers and peers see this client.
   virtual uint32_t GetPeerIP() = 0;
   virtual int32_t GetPeerPort() = 0;
+  // As the UPnP helper mapped them; 0 without one.
   virtual int32_t GetUdpUPnPPort() = 0;
   virtual int32_t GetTcpUPnPPort() = 0;
   // Zeros before the start, and on a machine that has none.
@@ -255,6 +257,8 @@ struct INetwork : IUnknown {
   virtual void TakeIpRequestStats(zenmo_network::IpRequestStats* out) = 0;
   // Those of the own client that are still connecting.
   virtual int32_t GetHttpSocketCount() = 0;
+  // The first 65,536 sends and arrivals are recorded, from the creation on. Writing them to
+  // network_log/net_connectivity.dat switches that off; without records there is no file.
   virtual void SetCheckConnectivity(bool check) = 0;
   virtual void WriteConnectivityFile() = 0;
   virtual void MarkStartTime() = 0;
@@ -262,12 +266,14 @@ struct INetwork : IUnknown {
   virtual base::TimeTicks GetStartTime() = 0;
   virtual bool IsStartTimeMarked() = 0;
 
-  // JSON arrays of {"connectType","ip","port"} and {"ip","port"}, with a line
-  // feed behind.
+  // JSON arrays with a line feed behind: {"connectType","ip","port"} of the last 1,000 tries
+  // of command 1 that got no answer, and {"ip","port"} of a command's servers.
   virtual std::string GetUnansweredServers() = 0;  // 80
   virtual std::string GetServerInfos(int32_t filter_id, int32_t command_id) = 0;
   // Where the URL request stack remembers to leave the User-Agent out.
   virtual void SetRegistryStore(IRegistryStore* store) = 0;
+  // The servers that know who holds a file: the list that the filter id picks, its index, and
+  // the time for the first attempt. Without servers only the list is written. False for a null.
   virtual bool GetSeafileServers(int32_t command_id, uint32_t filter_id, uint32_t* index,
                                  std::vector<zenmo_network::ServerEntry>* servers,
                                  int32_t* first_timeout_ms) = 0;

@@ -1,5 +1,5 @@
 // The network core's place in the network: its addresses, the NAT that it sits behind,
-// its relay, and the other clients of its LAN.
+// its relay, the other clients of its LAN, and whether there is a network at all.
 #pragma once
 
 #include <memory>
@@ -7,12 +7,14 @@
 #include <string>
 #include <vector>
 
+#include "nettrans/neighbourhood/alive_watch.h"
 #include "nettrans/neighbourhood/core_parts.h"
 #include "nettrans/neighbourhood/lan_peer_finder.h"
 #include "nettrans/neighbourhood/nat/nat_checker.h"
 #include "nettrans/neighbourhood/nat/nat_detector.h"
 #include "nettrans/neighbourhood/own_identity.h"
 #include "nettrans/neighbourhood/relay/client_proxy.h"
+#include "nettrans/neighbourhood/upnp_helper.h"
 
 namespace zenmo_network::detail {
 
@@ -42,6 +44,8 @@ class Neighbourhood {
   OwnIdentity& own() { return own_; }
   NatDetector& nat_detector() { return nat_detector_; }
   NatChecker& nat_checker() { return nat_checker_; }
+  AliveWatch& alive_watch() { return alive_watch_; }
+  UpnpHelper& upnp_helper() { return upnp_helper_; }
   // Null unless the core is started.
   std::shared_ptr<ClientProxy> relay_client() const;
 
@@ -55,6 +59,8 @@ class Neighbourhood {
   OwnIdentity own_;
   NatDetector nat_detector_{core_, own_, times_};
   NatChecker nat_checker_{core_, own_, times_};
+  AliveWatch alive_watch_{times_};
+  UpnpHelper upnp_helper_{&own_, times_};
 
   mutable std::mutex mutex_;
   std::shared_ptr<ClientProxy> relay_client_;

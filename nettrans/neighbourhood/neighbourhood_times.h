@@ -1,4 +1,4 @@
-// How long the NAT detection and the relay client wait. Tests shorten it.
+// How long the parts of the neighbourhood wait. Tests shorten it.
 #pragma once
 
 #include "platform/base/time.h"
@@ -19,6 +19,12 @@ struct NeighbourhoodTimes {
   base::TimeDelta peer_silence = base::TimeDelta::FromSeconds(15);
   // After three requests for candidates that brought none.
   base::TimeDelta obtain_pause = base::TimeDelta::FromSeconds(60);
+
+  // From one probe of the alive watch to the next.
+  base::TimeDelta probe_while_up = base::TimeDelta::FromSeconds(12);
+  base::TimeDelta probe_while_down = base::TimeDelta::FromSeconds(3);
+  // For the end of the UPnP helper.
+  base::TimeDelta upnp_helper = base::TimeDelta::FromSeconds(60);
 };
 
 // A null time stands for "never", which is longer ago than any span.

@@ -19,6 +19,11 @@ void OwnIdentity::SetLocalPort(uint16_t port) {
   local_.port = port;
 }
 
+void OwnIdentity::SetPublicPort(uint16_t port) {
+  std::lock_guard hold(mutex_);
+  peer_.port = port;
+}
+
 void OwnIdentity::SetUserInfo(const UserInfo& info) {
   serials_->set_user_id(info.userID);
   std::lock_guard hold(mutex_);

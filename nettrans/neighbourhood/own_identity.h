@@ -22,6 +22,7 @@ class OwnIdentity {
   // Takes the addresses and the NAT type that the adapters tell.
   void LearnAddresses(const AdapterList& adapters);
   void SetLocalPort(uint16_t port);
+  void SetPublicPort(uint16_t port);
   // Takes the user id, and the address and port at which the servers see this client.
   void SetUserInfo(const UserInfo& info);
 

@@ -14,7 +14,7 @@ TEST(LogDeathTest, TheLibraryObeysLogFilter) {
     NetworkHost("log", {}).Start();
     _exit(0);
   };
-  EXPECT_EXIT(start("servers_.*"), testing::ExitedWithCode(0), "^servers_requester.cc");
+  EXPECT_EXIT(start("servers_.*"), testing::ExitedWithCode(0), "^servers_cache.cc");
   EXPECT_EXIT(start("other.cc"), testing::ExitedWithCode(0), "^$");
 }
 

@@ -19,6 +19,14 @@ scoped_refptr<INetwork> CreateNetwork() {
   return network;
 }
 
+void WaitUntil(const std::function<bool()>& condition) {
+  const base::TimeTicks end = base::TimeTicks::Now() + base::TimeDelta::FromSeconds(30);
+  while (!condition()) {
+    if (base::TimeTicks::Now() > end) throw std::runtime_error("it didn't happen");
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+  }
+}
+
 base::FilePath WorkFolder(const std::string& name) {
   base::FilePath folder;
   base::PathService::Get(base::DIR_APP_DATA, &folder);
@@ -36,11 +44,15 @@ NetworkHost::NetworkHost(const std::string& name, const ServiceLists& services) 
 
 void NetworkHost::Start() {
   network->Start();
-  const base::TimeTicks end = base::TimeTicks::Now() + base::TimeDelta::FromSeconds(10);
-  while (!network->IsStarted()) {
-    if (base::TimeTicks::Now() > end) throw std::runtime_error("the network didn't start");
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  }
+  WaitUntil([this] { return network->IsStarted(); });
+}
+
+void NetworkHost::WaitForFirstUpdate() {
+  WaitUntil([this] {
+    int32_t interval = 0;
+    network->ResolveUrlHost("", 0, 0, nullptr, &interval);
+    return interval != 0;
+  });
 }
 
 }  // namespace nettrans_testing

@@ -2,6 +2,7 @@
 // lets them find the servers of a test.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <stdexcept>
 #include <string>
@@ -25,6 +26,9 @@ Function* Find(const char* name) {
 
 scoped_refptr<INetwork> CreateNetwork();
 
+// For what tells nobody when it changes. Throws after half a minute.
+void WaitUntil(const std::function<bool()>& condition);
+
 // A work folder of its own for each name.
 base::FilePath WorkFolder(const std::string& name);
 
@@ -35,6 +39,9 @@ struct NetworkHost {
 
   // Returns when commands are taken.
   void Start();
+  // The first update ends by taking the lists into use, which forgets what was learnt of the
+  // servers until then.
+  void WaitForFirstUpdate();
 
   zenmo_network::NetworkConfig config;
   scoped_refptr<INetwork> network = CreateNetwork();

@@ -29,6 +29,7 @@ class NetworkAliveProbe {
  public:
   // The target is an address in network byte order, 0 for none.
   explicit NetworkAliveProbe(uint32_t target = 0) : target_(target) {}
+  uint32_t target() const { return target_; }
   void set_target(uint32_t target) { target_ = target; }
 
   // True when there is a route to the target, or any connected adapter with an address.

@@ -74,6 +74,7 @@ StackHost::StackHost(Stack stack, const ServiceLists& lists)
   host_->network->SetConfig(host_->config);
   host_->network->SetHttpObserver(new Observer(&qualities));
   Start();
+  host_->WaitForFirstUpdate();
 }
 
 zenmo_network::HttpCompletion StackHost::Completion() {

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <thread>
-
 #include "nettrans/ack/command_service_table.h"
 #include "nettrans/network_impl.h"
 
@@ -21,14 +19,6 @@ ServiceLists ListsOf(zenmo::SocketAddress server) {
 }
 
 }  // namespace
-
-void WaitUntil(const std::function<bool()>& condition) {
-  const base::TimeTicks end = base::TimeTicks::Now() + base::TimeDelta::FromSeconds(30);
-  while (!condition()) {
-    if (base::TimeTicks::Now() > end) throw std::runtime_error("it didn't happen");
-    std::this_thread::sleep_for(std::chrono::milliseconds(2));
-  }
-}
 
 void Inbox::Receive(void* self, const zenmo_network::RecvPackage& message) {
   Inbox& inbox = *static_cast<Inbox*>(self);

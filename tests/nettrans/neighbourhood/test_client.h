@@ -19,9 +19,6 @@ constexpr base::TimeDelta Milliseconds(int count) {
 }
 inline constexpr base::TimeDelta kNever = base::TimeDelta::FromHours(1);
 
-// For what tells nobody when it changes. Throws after half a minute.
-void WaitUntil(const std::function<bool()>& condition);
-
 // The messages that the receivers of one word got.
 class Inbox {
  public:

@@ -1,7 +1,5 @@
 #include "tests/nettrans/own_http/http_host.h"
 
-#include <thread>
-
 namespace nettrans_testing {
 
 zenmo_network::HttpCompletion HttpCompleted::callback() {
@@ -29,10 +27,7 @@ HttpHost::HttpHost(const ServiceLists& services, const zenmo_network::TProxy& pr
     : NetworkHost("own_http", services) {
   network->SetProxy(proxy);
   Start();
-  // The start ends by taking the lists into use, which sets their interval.
-  for (int32_t interval = 0; interval == 0; std::this_thread::yield()) {
-    network->ResolveUrlHost("", 0, 0, nullptr, &interval);
-  }
+  WaitForFirstUpdate();
 }
 
 HttpOutcome HttpHost::Fetch(const std::string& url, const Request& request) {
