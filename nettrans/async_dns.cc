@@ -6,9 +6,8 @@
 #include <condition_variable>
 #include <map>
 #include <mutex>
-#include <system_error>
-#include <thread>
 
+#include "common/lookup_thread.h"
 #include "common/socket_address.h"
 #include "platform/base/logging.h"
 #include "platform/base/thread.h"
@@ -49,7 +48,6 @@ struct AsyncDns::State {
 };
 
 void AsyncDns::State::Run(uint64_t id, const std::string& host) {
-  base::SetCurrentThreadName("AsyncDns");
   uint32_t ip = system_lookup(host);
   if (ip == 0) ip = kNoAddress;
   std::unique_lock hold(mutex);
@@ -122,11 +120,8 @@ bool AsyncDns::Resolve(const std::string& host, Callback callback, bool use_cach
 bool AsyncDns::Start(const std::string& host, Callback callback) {
   std::lock_guard hold(state_->mutex);
   const uint64_t id = ++state_->last_id;
-  try {
-    std::thread([state = state_, id, host] { state->Run(id, host); }).detach();
-  } catch (const std::system_error&) {
-    return false;
-  }
+  const auto look_up = [state = state_, id, host] { state->Run(id, host); };
+  if (!zenmo::StartLookupThread("AsyncDns", look_up)) return false;
   state_->requests[id] = {host, std::move(callback)};
   return true;
 }

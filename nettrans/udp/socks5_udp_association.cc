@@ -10,6 +10,7 @@
 #include <cstring>
 #include <string>
 
+#include "common/socks5_login.h"
 #include "platform/base/time.h"
 
 namespace zenmo_network::detail {
@@ -18,11 +19,8 @@ namespace {
 constexpr base::TimeDelta kPatience = base::TimeDelta::FromSeconds(3);
 constexpr int kLookForStopMs = 50;
 
-constexpr uint8_t kNoLogin = 0;
-constexpr uint8_t kUserAndPassword = 2;
-
 // A TCP connection whose every wait ends after a while, or with `stopping`.
-class Connection {
+class Connection final : public zenmo::Socks5Channel {
  public:
   explicit Connection(const std::atomic<bool>& stopping)
       : stopping_(stopping),
@@ -40,17 +38,17 @@ class Connection {
   }
 
   // The few bytes of a request always fit the socket's buffer.
-  bool Send(const std::string& request) {
+  bool Send(std::string_view request) override {
     return send(socket_.get(), request.data(), request.size(), MSG_NOSIGNAL) ==
            static_cast<ssize_t>(request.size());
   }
 
   // The whole answer, in however many pieces it comes.
-  template <size_t size>
-  bool Receive(std::array<uint8_t, size>* answer) {
+  bool Receive(void* answer, size_t size) override {
     for (size_t filled = 0; filled < size;) {
       if (!WaitFor(POLLIN)) return false;
-      const ssize_t count = recv(socket_.get(), answer->data() + filled, size - filled, 0);
+      const ssize_t count =
+          recv(socket_.get(), static_cast<char*>(answer) + filled, size - filled, 0);
       if (count <= 0) return false;
       filled += count;
     }
@@ -74,24 +72,17 @@ class Connection {
 };
 
 bool LogIn(Connection* connection, const ProxySettings& proxy) {
-  std::array<uint8_t, 2> answer;
-  const bool has_login = !proxy.user.empty();
-  if (!connection->Send(has_login ? std::string("\5\2\0\2", 4) : std::string("\5\1\0", 3)) ||
-      !connection->Receive(&answer)) {
-    return false;
-  }
-  if (answer[1] == kNoLogin) return true;
-  if (answer[1] != kUserAndPassword || !has_login) return false;
-  return connection->Send('\1' + std::string(1, static_cast<char>(proxy.user.size())) + proxy.user +
-                          static_cast<char>(proxy.password.size()) + proxy.password) &&
-         connection->Receive(&answer) && answer[1] == 0;
+  std::optional<zenmo::Socks5Login> login;
+  if (!proxy.user.empty()) login = {proxy.user, proxy.password};
+  return zenmo::LogInToSocks5(connection, login);
 }
 
 bool Associate(Connection* connection, zenmo::SocketAddress* relay) {
   // The address that datagrams will come from isn't told.
   std::array<uint8_t, 10> answer;
-  if (!connection->Send(std::string("\5\3\0\1\0\0\0\0\0\0", 10)) || !connection->Receive(&answer) ||
-      answer[0] != 5 || answer[1] != 0 || answer[3] != 1) {
+  if (!connection->Send(std::string("\5\3\0\1\0\0\0\0\0\0", 10)) ||
+      !connection->Receive(answer.data(), answer.size()) || answer[0] != 5 || answer[1] != 0 ||
+      answer[3] != 1) {
     return false;
   }
   uint16_t port;

@@ -98,6 +98,18 @@ bool ReplaceFile(const FilePath& path, std::string_view contents) {
   return false;
 }
 
+ScopedFD CreateNamelessFile() {
+  const char* chosen = getenv("TMPDIR");
+  const std::string folder = chosen && *chosen ? chosen : "/tmp";
+  ScopedFD file(open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0600));
+  if (file.is_valid()) return file;
+  // Not every file system has them.
+  std::string path = folder + "/zenmo-XXXXXX";
+  file.reset(mkostemp(path.data(), O_CLOEXEC));
+  if (file.is_valid()) unlink(path.c_str());
+  return file;
+}
+
 bool WriteFully(int fd, const void* data, size_t size) {
   const char* next = static_cast<const char*>(data);
   while (size > 0) {

@@ -56,6 +56,10 @@ bool ReadFileToString(const FilePath& path, std::string* contents, int64_t limit
 // one, whatever happens.
 bool ReplaceFile(const FilePath& path, std::string_view contents);
 
+// An empty file without a name in the system's temporary folder, which TMPDIR chooses: for
+// large caches. It goes with its descriptor. Invalid when the system gives none.
+ScopedFD CreateNamelessFile();
+
 // All bytes, at the file's position or at an absolute one; false when the
 // system refuses some.
 bool WriteFully(int fd, const void* data, size_t size);

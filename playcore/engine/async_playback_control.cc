@@ -22,7 +22,8 @@ ErrorModule* Errors() {
 }
 
 scoped_refptr<MediaSource> CreateSource(const OpenRequest& request) {
-  if (!request.path.empty()) return CreateMediaSourceFromPath(base::FilePath(request.path));
+  if (!request.path.empty()) return CreateMediaSourceFromPath(request.path);
+  if (request.peer_stream) return CreateMediaSourceFromP2PStream(request.peer_stream.get());
   return CreateMediaSourceFromStream(request.stream.get());
 }
 
@@ -112,6 +113,7 @@ HRESULT AsyncPlaybackControl::OpenGraph(MediaSource* source, const OpenRequest& 
   }
   if (track) control_.SelectAudioTrack(*track);
 
+  playing_source_ = source;
   Emit(PlaybackState::kOpened);
   control_.PauseGraph();
   paused_ = true;
@@ -136,6 +138,7 @@ void AsyncPlaybackControl::ResetPlaybackState() {
   progress_timer_.Stop();
   buffering_timer_.Stop();
   notifier_ = nullptr;
+  playing_source_ = nullptr;
   Opened closed;
   {
     base::AutoLock hold(lock_);
@@ -325,9 +328,7 @@ bool AsyncPlaybackControl::HandleMediaEvent(const MediaEvent& event) {
   switch (event.code) {
     case EC_COMPLETE:
       if (control_.IsSeekPending()) return true;  // it plays on from there
-      ResetPlaybackState();
-      control_.Stop();
-      Emit(PlaybackState::kEnded);
+      OnComplete();
       return false;
     case EC_USERABORT:
     case EC_ERRORABORT:
@@ -346,6 +347,18 @@ bool AsyncPlaybackControl::HandleMediaEvent(const MediaEvent& event) {
     }
     default: return true;
   }
+}
+
+void AsyncPlaybackControl::OnComplete() {
+  // Reading runs ahead of the sound: an excerpt may be whole although data was missed.
+  int64_t position = 0;
+  const bool is_whole_excerpt = opened_.end > 0 && SUCCEEDED(control_.GetPosition(&position)) &&
+                                position >= opened_.end - kUnitsPerSecond / 10;
+  const bool is_cut_short = playing_source_->HasMissedData() && !is_whole_excerpt;
+  ResetPlaybackState();
+  control_.Stop();
+  if (is_cut_short) Errors()->Report(cookie_, kGeneral, static_cast<uint32_t>(E_FAIL));
+  Emit(PlaybackState::kEnded);
 }
 
 void AsyncPlaybackControl::PostRetry(const MediaEvent& event) {

@@ -119,6 +119,7 @@ class AsyncPlaybackControl final : public IBufferingEventListener {
   };
   // False when no more events are wanted.
   bool HandleMediaEvent(const MediaEvent& event);
+  void OnComplete();
   void PostRetry(const MediaEvent& event);
   void RetryOpen(const MediaEvent& event);
   void TellOfRecovery();
@@ -160,6 +161,7 @@ class AsyncPlaybackControl final : public IBufferingEventListener {
 
   // The engine's thread alone uses these.
   PlaybackControl control_;
+  scoped_refptr<MediaSource> playing_source_;  // from the open to the end
   std::unique_ptr<MediaEventNotifier> notifier_;
   base::Timer progress_timer_;
   base::Timer buffering_timer_;

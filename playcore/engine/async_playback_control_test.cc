@@ -280,9 +280,9 @@ TEST(AsyncPlaybackControl, TellsTheListenerOfAFailedOpen) {
   Events events;
   AsyncPlaybackControl control(&events);
   control.SetErrorListener(zenmo::Make<ErrorListener>(&events));
-  OpenRequest missing;
-  missing.path = L"/missing";
-  control.Open(missing);
+  OpenRequest folder;
+  folder.path = L"/";
+  control.Open(folder);
   EXPECT_THAT(events.TakeUpTo("stopped"),
               ElementsAre("opening", testing::StartsWith("error"), "open failure", "stopped"));
   control.Play();  // nothing is open

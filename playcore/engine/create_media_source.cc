@@ -2,15 +2,30 @@
 
 #include "playcore/formats/dsd/super_cd_stream.h"
 #include "playcore/sources/file_stream.h"
+#include "playcore/sources/network/real_time_stream_cache.h"
 
 namespace playcore {
+namespace {
 
-scoped_refptr<MediaSource> CreateMediaSourceFromPath(const base::FilePath& path) {
+scoped_refptr<IUnknown> OpenLocal(const base::FilePath& path, IUnknown* outer) {
+  HRESULT result = S_OK;
+  scoped_refptr<IUnknown> stream((new SuperCDStream(path, 0, outer, &result))->own_unknown());
+  if (FAILED(result)) stream = (new FileStream(path, outer, &result))->own_unknown();
+  return SUCCEEDED(result) ? stream : nullptr;
+}
+
+scoped_refptr<IUnknown> OpenRemote(const std::wstring& url, IUnknown* outer) {
+  HRESULT result = S_OK;
+  scoped_refptr<IUnknown> stream((new RealTimeStreamCache(url, outer, &result))->own_unknown());
+  return SUCCEEDED(result) ? stream : nullptr;
+}
+
+}  // namespace
+
+scoped_refptr<MediaSource> CreateMediaSourceFromPath(const std::wstring& path) {
   return MediaSource::Create([&path](IUnknown* outer) {
-    HRESULT result = S_OK;
-    scoped_refptr<IUnknown> stream((new SuperCDStream(path, 0, outer, &result))->own_unknown());
-    if (FAILED(result)) stream = (new FileStream(path, outer, &result))->own_unknown();
-    return SUCCEEDED(result) ? stream : nullptr;
+    const base::FilePath local(path);  // tidied up, which an address must not be
+    return base::PathExists(local) ? OpenLocal(local, outer) : OpenRemote(path, outer);
   });
 }
 

@@ -1,12 +1,14 @@
-// The source filter over whatever a path names.
+// The source filter over whatever a path or an address names.
 #pragma once
 
-#include "platform/base/file_path.h"
+#include <string>
+
 #include "playcore/sources/media_source.h"
 
 namespace playcore {
 
-// Null when there is nothing to read.
-scoped_refptr<MediaSource> CreateMediaSourceFromPath(const base::FilePath& path);
+// What doesn't exist on the disk is taken for an address; one that doesn't open gives a source
+// without bytes. Null for what exists and can't be read.
+scoped_refptr<MediaSource> CreateMediaSourceFromPath(const std::wstring& path);
 
 }  // namespace playcore

@@ -36,12 +36,12 @@ bool MediaInfoExtractor::OpenFile(const wchar_t* path) {
   bool opened = false;
   RunOnThread([&] {
     Close();
-    opened = Open(base::FilePath(path));
+    opened = Open(path);
   });
   return opened;
 }
 
-bool MediaInfoExtractor::Open(const base::FilePath& path) {
+bool MediaInfoExtractor::Open(const std::wstring& path) {
   scoped_refptr<MediaSource> source = CreateMediaSourceFromPath(path);
   if (!source) return false;
   auto collector = zenmo::Make<AsyncPCMCollector>();
@@ -57,6 +57,7 @@ bool MediaInfoExtractor::Open(const base::FilePath& path) {
   if (FAILED(control->Run())) return false;
 
   play_info_ = info;
+  source_ = std::move(source);
   seek_target_ = bytes_read_ = 0;
   graph_ = std::move(graph);
   seeking_ = std::move(seeking);
@@ -69,6 +70,7 @@ void MediaInfoExtractor::Close() {
   collector_ = nullptr;
   seeking_ = nullptr;
   graph_ = nullptr;
+  source_ = nullptr;
 }
 
 bool MediaInfoExtractor::Seek(int64_t position) {
@@ -93,7 +95,7 @@ int32_t MediaInfoExtractor::ReadPcm(void* buffer, int32_t size) {
   int read = 0;
   if (!collector_ || FAILED(collector_->Read(buffer, size, &read))) return -1;
   bytes_read_ += read;
-  return read;
+  return read < size && source_->HasMissedData() ? -1 : read;
 }
 
 bool MediaInfoExtractor::GetPlayInfo(PlayInfo* info) const {

@@ -4,14 +4,16 @@
 
 #include <functional>
 #include <memory>
+#include <string>
 
-#include "platform/base/file_path.h"
 #include "playcore/audio/collectors/async_pcm_collector.h"
 #include "playcore/common/se_translated_thread.h"
 #include "playcore/engine/playback_graph_builder.h"
 #include "playcore/engine/thread_owner_guard.h"
 
 namespace playcore {
+
+class MediaSource;
 
 // One thread uses an extractor at a time. Opening and closing take place on the
 // extractor's own thread, where a processor fault in a format reader is an
@@ -29,17 +31,19 @@ class MediaInfoExtractor {
   bool Seek(int64_t position);
   // Of the next byte that ReadPcm gives.
   int64_t GetPosition();
-  // Waits until the buffer is full or the sound has ended: the count of bytes.
+  // Waits until the buffer is full or the sound has ended: the count of bytes, or -1
+  // when it has ended because its download broke off.
   int32_t ReadPcm(void* buffer, int32_t size);
   bool GetPlayInfo(PlayInfo* info) const;
 
  private:
   void RunOnThread(const std::function<void()>& task);
-  bool Open(const base::FilePath& path);
+  bool Open(const std::wstring& path);
   void Close();
 
   ThreadOwnerGuard guard_;
   SETranslatedThread thread_;
+  scoped_refptr<MediaSource> source_;
   std::unique_ptr<PlaybackGraphBuilder> graph_;
   scoped_refptr<IMediaSeeking> seeking_;  // null unless a file is open
   scoped_refptr<AsyncPCMCollector> collector_;

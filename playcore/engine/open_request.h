@@ -4,17 +4,16 @@
 #include <cstdint>
 #include <string>
 
+#include "playcore/include/legacy_p2p_stream.h"
 #include "playcore/include/mix_stream.h"
 #include "playcore/include/source_stream.h"
-
-struct ILegacyP2PStream;
 
 namespace playcore {
 
 struct OpenRequest {
-  // The first of the three that is set is played; so far a peer's stream fails to open.
-  std::wstring path;
-  ILegacyP2PStream* peer_stream = nullptr;
+  // The first of the three that is set is played.
+  std::wstring path;  // or an address
+  scoped_refptr<ILegacyP2PStream> peer_stream;
   scoped_refptr<ISourceStream> stream;
 
   scoped_refptr<IMixStream> mixer;  // its voice is mixed in; may be null

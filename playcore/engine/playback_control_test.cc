@@ -13,7 +13,7 @@ namespace {
 TEST(PlaybackControl, FindsOutWhoHasSetTheVolume) {
   const std::string path =
       test::MakeMedia("tone.wav", "-f lavfi -i sine=440:r=44100:d=1 -c:a pcm_s16le");
-  auto source = CreateMediaSourceFromPath(base::FilePath(base::UTF8ToWide(path)));
+  auto source = CreateMediaSourceFromPath(base::UTF8ToWide(path));
   PlaybackControl control;
   EXPECT_EQ(control.GetForeignVolume(), std::nullopt);
   control.SetVolume(70);

@@ -10,10 +10,10 @@
 #pragma once
 
 #include "platform/win32/unknown.h"
+#include "playcore/include/legacy_p2p_stream.h"
 #include "playcore/include/play_info.h"
 #include "playcore/include/source_stream.h"
 
-struct ILegacyP2PStream;
 struct IMixStream;
 
 // What a host may add to an open; without it all values are 0.
@@ -82,13 +82,12 @@ struct IVideoWindowProvider : IUnknown {
 };
 
 // Calls return at once and work is done on the player's own thread; results
-// and failures arrive at the sink. Only the making of a stream over a path or
-// a network takes its time in the call. One thread at a time calls a player.
+// and failures arrive at the sink. Only the opening of a local path takes
+// its time in the call; no call waits for a server. One thread at a time calls a player.
 struct ICorePlayer2 : IUnknown {
   static constexpr IID kIid = GUID::Parse("31F638C5-E958-42DF-9C84-92D5F625E626");
 
-  // Each open stops what was open before, and leaves the new medium paused. So
-  // far opens of peers' streams fail.
+  // Each open stops what was open before, and leaves the new medium paused.
   virtual void OpenP2PStream(ILegacyP2PStream* stream, void* cookie, IOpenOptions* options) = 0;
   virtual void OpenStream(ISourceStream* stream, void* cookie, IOpenOptions* options) = 0;
   // A track of a DSD disc's image or file; false when the path is none.

@@ -11,14 +11,15 @@ struct PlayInfo;
 // The samples are those of the file: its rate and width, and at most two
 // channels, the first two. GetPlayInfo tells which.
 struct IDecoderEx : IUnknown {
-  // Drops what was open. False when the file can't be decoded; then nothing is
-  // open.
+  // Takes a path or an address, and drops what was open. False when the file can't be decoded; then
+  // nothing is open.
   virtual bool Open(const wchar_t* path) = 0;
   virtual bool Seek(int64_t position) = 0;
   // Of the next byte that Read gives; -1 when nothing is open.
   virtual int64_t GetPosition() = 0;
   // Waits until the buffer is full or the sound has ended, and answers the
-  // count of bytes: 0 at the end, -1 when nothing is open.
+  // count of bytes: 0 at the end, -1 when nothing is open. A song that ends because
+  // its download broke off gives -1 in place of the last, short count.
   virtual int32_t Read(void* buffer, int32_t size) = 0;
   // Leaves `info` alone when nothing is open.
   virtual void GetPlayInfo(PlayInfo* info) = 0;

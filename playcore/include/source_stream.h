@@ -50,12 +50,12 @@ struct ISourceStreamBuffering : IUnknown {
   // stream never calls.
   virtual HRESULT SetListener(IAsyncCallback* listener) = 0;
   virtual HRESULT GetBufferedTotal(int64_t* bytes) = 0;
-  // ISourceStream::Read, but only of what has arrived.
+  // ISourceStream::Read for a reader that scans ahead. It waits as that does.
   virtual HRESULT ReadBuffered(void* buffer, uint32_t length, uint32_t* read) = 0;
   virtual HRESULT Reserved7() = 0;
   virtual HRESULT Reserved8() = 0;
   // False while a reader scans ahead: seeks then don't ask the sender for
-  // another part of the stream.
+  // another part of the stream, and nothing is dropped that lies behind.
   virtual HRESULT SetFlag(BOOL request_on_seek) = 0;
 
  protected:

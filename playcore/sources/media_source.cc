@@ -1,6 +1,7 @@
 #include "playcore/sources/media_source.h"
 
 #include "playcore/sources/media_source_output_pin.h"
+#include "playcore/sources/network/legacy_p2p_stream.h"
 #include "playcore/sources/source_stream_wrapper.h"
 
 namespace playcore {
@@ -19,13 +20,16 @@ scoped_refptr<MediaSource> MediaSource::Create(const MakeStream& make_stream) {
 
 scoped_refptr<MediaSource> CreateMediaSourceFromStream(ISourceStream* stream) {
   if (!stream) return nullptr;
-  SourceStreamWrapper* wrapper = nullptr;
-  auto source = MediaSource::Create([&](IUnknown* outer) {
-    wrapper = new SourceStreamWrapper(stream, outer);
-    return scoped_refptr<IUnknown>(wrapper->own_unknown());
+  return MediaSource::Create([stream](IUnknown* outer) {
+    return scoped_refptr<IUnknown>((new SourceStreamWrapper(stream, outer))->own_unknown());
   });
-  source->wrapper_ = wrapper;
-  return source;
+}
+
+scoped_refptr<MediaSource> CreateMediaSourceFromP2PStream(ILegacyP2PStream* stream) {
+  if (!stream) return nullptr;
+  return MediaSource::Create([stream](IUnknown* outer) {
+    return scoped_refptr<IUnknown>((new LegacyP2PStream(stream, outer))->own_unknown());
+  });
 }
 
 ISourceStream* MediaSource::stream() { return pin_->stream(); }
@@ -35,15 +39,20 @@ base_classes_port::BasePin* MediaSource::GetPin(int index) {
 }
 
 void MediaSource::CutOff() {
-  if (wrapper_) {
-    wrapper_->CutOff();
+  if (auto revocable = zenmo::Query<IRevocableStream>(stream())) {
+    revocable->CutOff();
   } else {
     stream()->Abort();
   }
 }
 
 void MediaSource::WaitForLastRead() {
-  if (wrapper_) wrapper_->WaitForLastRead();
+  if (auto revocable = zenmo::Query<IRevocableStream>(stream())) revocable->WaitForLastRead();
+}
+
+bool MediaSource::HasMissedData() {
+  auto revocable = zenmo::Query<IRevocableStream>(stream());
+  return revocable && revocable->HasMissedData();
 }
 
 }  // namespace playcore

@@ -8,12 +8,12 @@
 #include <memory>
 
 #include "platform/graph/base_filter.h"
+#include "playcore/include/legacy_p2p_stream.h"
 #include "playcore/include/source_stream.h"
 
 namespace playcore {
 
 class MediaSourceOutputPin;
-class SourceStreamWrapper;
 
 class MediaSource : public base_classes_port::BaseFilter {
  public:
@@ -33,22 +33,23 @@ class MediaSource : public base_classes_port::BaseFilter {
   void CutOff();
   // ...once this has waited for the last read to return.
   void WaitForLastRead();
+  // Whether a reader has missed bytes that a broken download never brought.
+  bool HasMissedData();
 
   int GetPinCount() override { return 1; }
   base_classes_port::BasePin* GetPin(int index) override;
 
  private:
-  friend scoped_refptr<MediaSource> CreateMediaSourceFromStream(ISourceStream* stream);
-
   MediaSource();
 
   base::Lock lock_;
   const std::unique_ptr<MediaSourceOutputPin> pin_;
-  SourceStreamWrapper* wrapper_ = nullptr;  // a part of the pin, for a host's stream
 };
 
 // Over a stream that belongs to the host, which sees its position move. Of the
 // interfaces of the stream only ISourceStream and ISuperCDStream are passed on.
 scoped_refptr<MediaSource> CreateMediaSourceFromStream(ISourceStream* stream);
+// Over a song that the host is still downloading.
+scoped_refptr<MediaSource> CreateMediaSourceFromP2PStream(ILegacyP2PStream* stream);
 
 }  // namespace playcore

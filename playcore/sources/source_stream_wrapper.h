@@ -9,18 +9,19 @@
 
 #include "common/unknown.h"
 #include "playcore/include/source_stream.h"
+#include "playcore/sources/revocable_stream.h"
 
 namespace playcore {
 
-class SourceStreamWrapper : public zenmo::Implements<ISourceStream> {
+class SourceStreamWrapper : public zenmo::Implements<ISourceStream, IRevocableStream> {
  public:
   SourceStreamWrapper(ISourceStream* stream, IUnknown* outer)
       : ImplementsOn(outer), stream_(stream) {}
 
   // Aborts the host's stream, and never touches it again but for the read that
   // is under way.
-  void CutOff();
-  void WaitForLastRead() { std::lock_guard wait(reading_); }
+  void CutOff() override;
+  void WaitForLastRead() override { std::lock_guard wait(reading_); }
 
   // Also answers for ISuperCDStream, when the host's stream does.
   HRESULT NonDelegatingQueryInterface(REFIID iid, void** out) override;

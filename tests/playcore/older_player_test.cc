@@ -93,14 +93,14 @@ TEST_F(OlderPlayer, ReportsOnlyTheSecondOfTwoOpensWhichHasItsOptions) {
   EXPECT_EQ(HeardStates(), (States{10, 4, 1, 5}));
 }
 
-TEST_F(OlderPlayer, TellsAnErrorForAMissingFileButNotForAnUnknownOne) {
+TEST_F(OlderPlayer, TellsAnErrorWithoutAPathButNotForAnUnknownOrMissingFile) {
   Open(WriteFile("text.txt", std::string(5000, 'x')));
   ASSERT_TRUE(window_.WaitFor(0x2410, 2));
   Open(PathForMedia("missing.wav"));
   ASSERT_TRUE(window_.WaitFor(0x2410, 2));
   player_->OpenPath(nullptr, nullptr);
   ASSERT_TRUE(window_.WaitFor(0x2410, 2));
-  EXPECT_EQ(HeardStates(), (States{10, 2, 10, 6, 2, 10, 6, 2}));
+  EXPECT_EQ(HeardStates(), (States{10, 2, 10, 2, 10, 6, 2}));
 }
 
 TEST_F(OlderPlayer, TellsLargePositionsInTwoHalvesAndDropsThoseBeforeASeek) {

@@ -382,7 +382,7 @@ bool BaseSplitter::ReadAndDeliver(const Flag& flag) {
 bool BaseSplitter::RoutePacket(scoped_refptr<MediaPacket> packet, const Flag& flag) {
   if (flag->is_cancelled()) return false;
   current_position_ = packet->start;
-  if (stop_position() >= 0 && container_->durationKnown && packet->start >= stop_position()) {
+  if (stop_position() >= 0 && packet->start >= stop_position()) {
     DeliverEndOfStreamAll(flag);
     return false;
   }
