@@ -13,21 +13,24 @@
 namespace sound {
 namespace {
 
-std::shared_ptr<PcmDevice> ConfiguredDevice(const std::string& setting) {
+SoundSetting ParseSetting(const std::string& setting) {
   const std::string kind = setting.substr(0, setting.find(':'));
   const std::string argument = kind.size() < setting.size() ? setting.substr(kind.size() + 1) : "";
-  if (kind == "null") return std::make_shared<SilentDevice>();
-  if (kind == "file") return std::make_shared<WavFileDevice>(base::FilePath::FromUTF8(argument));
-  if (kind == "alsa") return NewAlsaDevice(argument.empty() ? "default" : argument, L"ALSA");
-  return NewAlsaOrSilentDevice();
+  if (kind == "null") return {std::make_shared<SilentDevice>(), false, ""};
+  if (kind == "file") {
+    return {std::make_shared<WavFileDevice>(base::FilePath::FromUTF8(argument)), false, ""};
+  }
+  if (kind == "alsa") {
+    return {NewAlsaDevice(argument.empty() ? "default" : argument, L"ALSA"), true, argument};
+  }
+  return {NewAlsaOrSilentDevice(), true, ""};
 }
 
 std::atomic<void (*)()> busy_device_handler{nullptr};
 
 struct Devices {
   std::mutex mutex;
-  const std::string setting = base::GetSetting("SOUND", "");
-  const std::shared_ptr<PcmDevice> configured = ConfiguredDevice(setting);
+  const SoundSetting setting = ParseSetting(base::GetSetting("SOUND", ""));
   std::shared_ptr<PcmDevice> replacement;
   std::vector<std::shared_ptr<PcmDevice>> added;
 };
@@ -42,28 +45,34 @@ Devices& AllDevices() {
 
 std::unique_ptr<PcmOutput> OpenOutput(PcmDevice* device, const PcmFormat& format, HRESULT* result) {
   std::unique_ptr<PcmOutput> output = device->Open(format, result);
-  auto* make_room = busy_device_handler.load();
-  if (output || *result != kDeviceBusy || !make_room) return output;
-  make_room();
+  if (output || *result != kDeviceBusy || !MakeRoomOnDevices()) return output;
   return device->Open(format, result);
 }
 
 void SetBusyDeviceHandler(void (*make_room)()) { busy_device_handler = make_room; }
 
+bool MakeRoomOnDevices() {
+  auto* make_room = busy_device_handler.load();
+  if (make_room) make_room();
+  return make_room != nullptr;
+}
+
 std::shared_ptr<PcmDevice> DefaultPcmDevice() {
   Devices& devices = AllDevices();
   std::lock_guard hold(devices.mutex);
-  return devices.replacement ? devices.replacement : devices.configured;
+  return devices.replacement ? devices.replacement : devices.setting.device;
 }
 
 std::vector<std::shared_ptr<PcmDevice>> FurtherPcmDevices() {
   Devices& devices = AllDevices();
   std::vector<std::shared_ptr<PcmDevice>> all;
-  if (devices.setting.empty() || devices.setting.starts_with("alsa")) all = FurtherAlsaDevices();
+  if (devices.setting.uses_alsa) all = FurtherAlsaDevices();
   std::lock_guard hold(devices.mutex);
   all.insert(all.end(), devices.added.begin(), devices.added.end());
   return all;
 }
+
+const SoundSetting& GetSoundSetting() { return AllDevices().setting; }
 
 void SetDefaultPcmDevice(std::shared_ptr<PcmDevice> device) {
   Devices& devices = AllDevices();
@@ -80,6 +89,12 @@ std::shared_ptr<void> AddPcmDevice(std::shared_ptr<PcmDevice> device) {
     std::lock_guard hold(devices.mutex);
     std::erase(devices.added, device);
   });
+}
+
+std::vector<std::shared_ptr<PcmDevice>> AddedPcmDevices() {
+  Devices& devices = AllDevices();
+  std::lock_guard hold(devices.mutex);
+  return devices.added;
 }
 
 }  // namespace sound

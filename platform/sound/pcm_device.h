@@ -23,7 +23,7 @@ inline constexpr HRESULT kDeviceLost = ResultCode(0x88780078);
 // Somebody plays on the device, and no two can.
 inline constexpr HRESULT kDeviceBusy = ResultCode(0x8878000A);
 
-// An open device, used by one thread: PcmStream's.
+// An open device, used by one thread at a time.
 class PcmOutput {
  public:
   enum class Gap {
@@ -55,6 +55,8 @@ class PcmDevice {
   virtual bool Accepts(const PcmFormat& format, bool extensible, bool hardware) const {
     return true;
   }
+  // The most that it plays.
+  virtual int channels() const { return 8; }
   // Several outputs may be open at once. Null and a failure when the device is
   // gone or refuses.
   virtual std::unique_ptr<PcmOutput> Open(const PcmFormat& format, HRESULT* result) = 0;
@@ -65,15 +67,26 @@ class PcmDevice {
 std::unique_ptr<PcmOutput> OpenOutput(PcmDevice* device, const PcmFormat& format, HRESULT* result);
 // `make_room` closes the outputs that the library can do without.
 void SetBusyDeviceHandler(void (*make_room)());
+// Calls it. False when there is none.
+bool MakeRoomOnDevices();
 
 // Never null.
 std::shared_ptr<PcmDevice> DefaultPcmDevice();
 // All others that the machine has.
 std::vector<std::shared_ptr<PcmDevice>> FurtherPcmDevices();
 
+// What ZENMO_SOUND has chosen.
+struct SoundSetting {
+  std::shared_ptr<PcmDevice> device;  // the default, whatever tests have put in its place
+  bool uses_alsa = false;
+  std::string alsa_id;  // of "alsa:<device>"
+};
+const SoundSetting& GetSoundSetting();
+
 // For tests: another default (null brings the old one back), and one more of the
 // further devices while the handle lives.
 void SetDefaultPcmDevice(std::shared_ptr<PcmDevice> device);
 std::shared_ptr<void> AddPcmDevice(std::shared_ptr<PcmDevice> device);
+std::vector<std::shared_ptr<PcmDevice>> AddedPcmDevices();
 
 }  // namespace sound

@@ -4,22 +4,28 @@
 #include <optional>
 
 #include "platform/graph/format_blocks.h"
+#include "platform/sound/dsd_silence.h"
 
 namespace sound {
 
 // Interleaved samples: integers of 8 bits (unsigned), 16, 24 (packed) or 32
-// bits, or floats of 32.
+// bits, or floats of 32. Or one-bit audio, whose frame is a byte of eight samples
+// for each channel, the oldest bit highest.
 struct PcmFormat {
   int sample_rate = 0;
   int channels = 0;
   int bits = 0;
   bool is_float = false;
 
-  int frame_bytes() const { return channels * bits / 8; }
+  bool is_one_bit() const { return bits == 1; }
+  int frame_bytes() const { return is_one_bit() ? channels : channels * bits / 8; }
+  int frame_rate() const { return is_one_bit() ? sample_rate / 8 : sample_rate; }
+  // The byte that silence is made of.
+  BYTE silence() const { return is_one_bit() ? kDsdSilence : bits == 8 ? 0x80 : 0; }
   friend bool operator==(const PcmFormat&, const PcmFormat&) = default;
 
-  // None for null and for what isn't one of the above. With the tag
-  // WAVE_FORMAT_EXTENSIBLE the wave format begins a WAVEFORMATEXTENSIBLE.
+  // None for null, for one-bit audio and for what isn't one of the above. With the
+  // tag WAVE_FORMAT_EXTENSIBLE the wave format begins a WAVEFORMATEXTENSIBLE.
   static std::optional<PcmFormat> From(const WAVEFORMATEX* wave);
 };
 

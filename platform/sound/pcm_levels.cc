@@ -44,10 +44,11 @@ void ScaleAll(void* data, int frames, int channels, double left, double right, d
 
 }  // namespace
 
-void ApplyLevels(const PcmFormat& format, LONG volume, LONG balance, void* data, int frames) {
+void ApplyLevels(const PcmFormat& format, LONG volume, LONG balance, void* data, int frames,
+                 double gain) {
   if (format.channels < 2) balance = 0;
-  if (volume >= 0 && balance == 0) return;
-  const double all = Factor(volume);
+  if (volume >= 0 && balance == 0 && gain == 1) return;
+  const double all = Factor(volume) * gain;
   const double left = all * Factor(std::min(0, -balance));
   const double right = all * Factor(std::min(0, balance));
   auto scale = format.is_float     ? &ScaleAll<float>

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/base/thread.h"
+#include "platform/shared/include/session_volume.h"
 #include "platform/sound/pcm_levels.h"
 
 namespace sound {
@@ -61,7 +62,8 @@ HRESULT PcmStream::PlaySome() {
   const bool playing = playing_;
   const int frames = playing ? source_->Read(buffer_.data(), wanted) : 0;
   if (frames > 0) {
-    ApplyLevels(format_, levels_->volume, levels_->balance, buffer_.data(), frames);
+    ApplyLevels(format_, levels_->volume, levels_->balance, buffer_.data(), frames,
+                IsSessionMuted() ? 0 : GetSessionLevel());
     result = output_->Play(buffer_.data(), frames);
     source_->OnPlayed(frames, output_->latency());
   }

@@ -15,11 +15,11 @@ HRESULT SilentOutput::WaitForRoom(int* frames) {
   if (start_.is_null()) start_ = base::TimeTicks::Now();
   std::this_thread::sleep_for(std::chrono::milliseconds(kTurnMs));
   const int64_t elapsed = (base::TimeTicks::Now() - start_).InMicroseconds();
-  const int64_t due = elapsed * format_.sample_rate / 1'000'000;
+  const int64_t due = elapsed * format_.frame_rate() / 1'000'000;
   // When this thread oversleeps, that is no fault of the source.
-  turn_ = std::min<int64_t>(due - due_, format_.sample_rate / 20);
+  turn_ = std::min<int64_t>(due - due_, format_.frame_rate() / 20);
   due_ = due;
-  *frames = static_cast<int>(std::min<int64_t>(due_ - played_, format_.sample_rate));
+  *frames = static_cast<int>(std::min<int64_t>(due_ - played_, format_.frame_rate()));
   return S_OK;
 }
 
@@ -33,7 +33,7 @@ HRESULT SilentOutput::Play(const void*, int frames) {
 HRESULT SilentOutput::PlayGap(int frames, Gap gap) {
   if (gap == Gap::kLate && !in_gap_) {
     late_ += std::min<int64_t>(turn_, frames);
-    if (late_ < format_.sample_rate / 2) return S_OK;
+    if (late_ < format_.frame_rate() / 2) return S_OK;
     in_gap_ = true;
   }
   const int64_t silence = std::max<int64_t>(frames, due_ - played_);

@@ -35,10 +35,10 @@ class WavFile {
         static_cast<uint32_t>(std::min<uint64_t>(size_ + sizeof(header) - 8, kLargest));
     header.format_tag = format_.is_float ? WAVE_FORMAT_IEEE_FLOAT : WAVE_FORMAT_PCM;
     header.channels = static_cast<uint16_t>(format_.channels);
-    header.sample_rate = format_.sample_rate;
+    header.sample_rate = format_.frame_rate();
     header.block_align = static_cast<uint16_t>(format_.frame_bytes());
     header.bytes_per_second = header.sample_rate * header.block_align;
-    header.bits = static_cast<uint16_t>(format_.bits);
+    header.bits = static_cast<uint16_t>(std::max(format_.bits, 8));
     header.data_size = static_cast<uint32_t>(std::min<uint64_t>(size_, kLargest));
     return pwrite(fd_.get(), &header, sizeof(header), 0) == sizeof(header) ? S_OK : E_FAIL;
   }
@@ -83,8 +83,8 @@ class WavFileOutput : public SilentOutput {
     SilentOutput::Play(data, frames);
     if (!file_) file_ = files_->Take(format_);
     while (silence_ > 0) {
-      const size_t count = std::min<size_t>(silence_, format_.sample_rate);
-      const std::vector<BYTE> silence(count * format_.frame_bytes(), format_.bits == 8 ? 0x80 : 0);
+      const size_t count = std::min<size_t>(silence_, format_.frame_rate());
+      const std::vector<BYTE> silence(count * format_.frame_bytes(), format_.silence());
       const HRESULT result = file_->Append(silence.data(), silence.size());
       if (FAILED(result)) return result;
       silence_ -= count;

@@ -8,7 +8,8 @@ namespace sound {
 
 // The file holds what a listener hears: the frames as they were played, with
 // pauses and dropouts as silence between them. It begins with the first sound,
-// ends with the last one, and can be read at any time.
+// ends with the last one, and can be read at any time. One-bit audio is written as it
+// is, behind the header of 8-bit sound at an eighth of the rate.
 //
 // Outputs that follow each other in the same format share the file. One that
 // opens while another one is open, or has another format, gets a file of its

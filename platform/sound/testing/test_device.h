@@ -1,8 +1,10 @@
 // A device that tests let fail.
 #pragma once
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
+#include <mutex>
 #include <thread>
 
 #include "platform/sound/pcm_device.h"
@@ -28,10 +30,18 @@ class TestDevice : public PcmDevice {
   std::atomic<bool> refuses_all{false};
   std::atomic<bool> refuses_plain_formats{false};  // those that aren't extensible
   std::atomic<bool> has_hardware_buffers{true};
+  std::atomic<int> most_channels{8};
+
+  // A rate or a count of channels of 0 stands for any. An empty list takes all again.
+  void TakeOnly(std::vector<PcmFormat> formats) {
+    std::lock_guard hold(mutex_);
+    formats_ = std::move(formats);
+  }
 
   std::wstring name() const override { return name_; }
-  bool Accepts(const PcmFormat&, bool extensible, bool hardware) const override {
-    return !refuses_all && (extensible || !refuses_plain_formats) &&
+  int channels() const override { return most_channels; }
+  bool Accepts(const PcmFormat& format, bool extensible, bool hardware) const override {
+    return !refuses_all && Takes(format) && (extensible || !refuses_plain_formats) &&
            (!hardware || has_hardware_buffers);
   }
   std::unique_ptr<PcmOutput> Open(const PcmFormat& format, HRESULT* result) override {
@@ -44,6 +54,15 @@ class TestDevice : public PcmDevice {
   }
 
  private:
+  bool Takes(const PcmFormat& format) const {
+    std::lock_guard hold(mutex_);
+    return formats_.empty() || std::ranges::any_of(formats_, [&](PcmFormat taken) {
+             if (taken.sample_rate == 0) taken.sample_rate = format.sample_rate;
+             if (taken.channels == 0) taken.channels = format.channels;
+             return taken == format;
+           });
+  }
+
   class Output : public PcmOutput {
    public:
     Output(TestDevice* device, std::unique_ptr<PcmOutput> inner)
@@ -74,6 +93,8 @@ class TestDevice : public PcmDevice {
 
   const std::shared_ptr<PcmDevice> inner_;
   const std::wstring name_;
+  mutable std::mutex mutex_;
+  std::vector<PcmFormat> formats_;
   const std::shared_ptr<std::atomic<int>> outputs_ = std::make_shared<std::atomic<int>>(0);
 };
 

@@ -5,11 +5,9 @@
 #include <cstdint>
 
 #include "platform/graph/media_time.h"
+#include "platform/sound/dsd_silence.h"
 
 namespace playcore {
-
-// Ones and zeros by turns.
-inline constexpr uint8_t kDsdSilence = 0xAA;
 
 // In units of 100 ns, held at the limit of the type.
 inline int64_t DsdTime(double seconds) {

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/sound/dsd_silence.h"
+
 namespace playcore {
 
 int DsdPcmStage::Init(int channels, int dsd_rate, int pcm_rate) {
@@ -23,7 +25,7 @@ int DsdPcmStage::Init(int channels, int dsd_rate, int pcm_rate) {
     return response;
   };
   step_response_ = response_to(0xFF);
-  silence_response_ = response_to(0xAA);
+  silence_response_ = response_to(kDsdSilence);
   return 0;
 }
 

@@ -1,0 +1,56 @@
+// The enumerator of endpoints: the way to their names, to audio clients and to the
+// session's volume. Any thread may call its objects.
+#pragma once
+
+#include <string>
+
+#include "platform/win32/com.h"
+
+enum EDataFlow { eRender };
+enum ERole { eConsole };
+inline constexpr DWORD DEVICE_STATE_ACTIVE = 1;
+
+struct IMMDevice : IUnknown {
+  static constexpr IID kIid = GUID::Parse("D666063F-1587-4E43-81F1-B948E807363F");
+
+  // A new IAudioClient (audio_client.h) or IAudioSessionManager (audio_session.h).
+  // AUDCLNT_E_DEVICE_INVALIDATED for a client of an endpoint that is gone.
+  virtual HRESULT Activate(REFIID iid, void** out) = 0;
+  // Also while it is gone.
+  virtual HRESULT GetFriendlyName(std::wstring* out) = 0;
+
+ protected:
+  ~IMMDevice() = default;
+};
+
+struct IMMDeviceCollection : IUnknown {
+  static constexpr IID kIid = GUID::Parse("0BD7A1BE-7A1A-44DB-8397-CC5392387B5E");
+
+  virtual HRESULT GetCount(ULONG* out) = 0;
+  // E_INVALIDARG beyond the count.
+  virtual HRESULT Item(ULONG index, IMMDevice** out) = 0;
+
+ protected:
+  ~IMMDeviceCollection() = default;
+};
+
+struct IMMDeviceEnumerator : IUnknown {
+  static constexpr IID kIid = GUID::Parse("A95664D2-9614-4F35-A746-DE8DB63617E6");
+
+  // Those of sound::GetEndpoints: all that have been active in this process, each at the
+  // index that it had.
+  virtual HRESULT EnumAudioEndpoints(EDataFlow flow, DWORD states, IMMDeviceCollection** out) = 0;
+  // The default PCM device. It is shared: it has the session's volume, and no client.
+  virtual HRESULT GetDefaultAudioEndpoint(EDataFlow flow, ERole role, IMMDevice** out) = 0;
+
+ protected:
+  ~IMMDeviceEnumerator() = default;
+};
+
+inline constexpr CLSID CLSID_MMDeviceEnumerator =
+    GUID::Parse("BCDE0395-E52F-467C-8E3D-C4579291692E");
+
+// Whoever includes this header can create the class.
+HRESULT CreateDeviceEnumerator(IUnknown* outer, REFIID iid, void** out);
+inline const RegisteredClass kDeviceEnumeratorClass(CLSID_MMDeviceEnumerator,
+                                                    &CreateDeviceEnumerator);
