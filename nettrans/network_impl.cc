@@ -1,8 +1,8 @@
 #include "nettrans/network_impl.h"
 
 #include "nettrans/ack/command_service_table.h"
+#include "nettrans/common/network_defaults.h"
 #include "nettrans/neighbourhood/probes/system_proxy.h"
-#include "nettrans/network_defaults.h"
 #include "platform/base/encodings.h"
 #include "platform/base/strings.h"
 

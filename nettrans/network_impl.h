@@ -9,7 +9,6 @@
 
 #include "nettrans/ack/seafile_strategy.h"
 #include "nettrans/ack/servers.h"
-#include "nettrans/async_dns.h"
 #include "nettrans/commands/command_engine.h"
 #include "nettrans/commands/command_planner.h"
 #include "nettrans/commands/command_poster.h"
@@ -17,6 +16,7 @@
 #include "nettrans/commands/message_observers.h"
 #include "nettrans/commands/serial_source.h"
 #include "nettrans/commands/url_requester.h"
+#include "nettrans/common/async_dns.h"
 #include "nettrans/diagnostics/diagnostics.h"
 #include "nettrans/http/http_stacks.h"
 #include "nettrans/include/network_config.h"

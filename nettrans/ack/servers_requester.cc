@@ -4,7 +4,7 @@
 #include <random>
 
 #include "nettrans/ack/servers.h"
-#include "nettrans/network_defaults.h"
+#include "nettrans/common/network_defaults.h"
 #include "platform/base/logging.h"
 #include "platform/base/numbers.h"
 #include "platform/base/settings.h"

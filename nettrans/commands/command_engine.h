@@ -12,9 +12,9 @@
 #include <vector>
 
 #include "common/reply_waiter.h"
-#include "nettrans/async_dns.h"
 #include "nettrans/commands/command_package.h"
 #include "nettrans/commands/http_attempts.h"
+#include "nettrans/common/async_dns.h"
 #include "nettrans/tick_timeout.h"
 #include "nettrans/udp/udp_client.h"
 #include "platform/base/thread.h"

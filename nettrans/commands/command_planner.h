@@ -8,7 +8,7 @@
 
 #include "nettrans/ack/servers.h"
 #include "nettrans/commands/command_package.h"
-#include "nettrans/proxy_settings.h"
+#include "nettrans/common/proxy_settings.h"
 
 namespace zenmo_network::detail {
 

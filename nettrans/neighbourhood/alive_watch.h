@@ -6,7 +6,7 @@
 #include <optional>
 #include <string>
 
-#include "nettrans/async_dns.h"
+#include "nettrans/common/async_dns.h"
 #include "nettrans/include/network_callbacks.h"
 #include "nettrans/neighbourhood/neighbourhood_times.h"
 #include "nettrans/neighbourhood/probes/routes.h"

@@ -5,7 +5,7 @@
 #include <atomic>
 #include <memory>
 
-#include "nettrans/proxy_settings.h"
+#include "nettrans/common/proxy_settings.h"
 #include "platform/base/files.h"
 
 namespace zenmo_network::detail {

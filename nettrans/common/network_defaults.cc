@@ -1,4 +1,4 @@
-#include "nettrans/network_defaults.h"
+#include "nettrans/common/network_defaults.h"
 
 #include "common/socket_address.h"
 #include "platform/base/encodings.h"

@@ -1,4 +1,4 @@
-#include "nettrans/async_dns.h"
+#include "nettrans/common/async_dns.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "nettrans/async_dns.h"
+#include "nettrans/common/async_dns.h"
 
 #include <netdb.h>
 #include <netinet/in.h>
