@@ -2,12 +2,8 @@
 // with a voice into an M4A file against ffmpeg. "processor_s" is the processor time of all
 // threads, or of the other program.
 #include <benchmark/benchmark.h>
-#include <stdlib.h>
-#include <sys/resource.h>
 
-#include <filesystem>
-#include <fstream>
-
+#include "bench/measures.h"
 #include "platform/base/waitable_event.h"
 #include "platform/win32/com.h"
 #include "playcore/audio/collectors/pcm_collector.h"
@@ -19,48 +15,24 @@
 
 namespace {
 
+using namespace bench;
 using namespace playcore;
 
 const std::string kFfmpeg = "ffmpeg -nostdin -v error -y ";
 
-// The files go with the program.
+// The first call makes the sounds.
 std::string Path(const std::string& name) {
-  static const struct Folder {
-    std::string path = std::filesystem::temp_directory_path() / "zenmo-mix-XXXXXX";
-    Folder() {
-      const std::string noise =
-          kFfmpeg + "-f lavfi -i anoisesrc=c=pink:a=0.3:d=120 -ac 2 -bitexact ";
-      if (!mkdtemp(path.data()) ||
-          system((noise + "-ar 44100 " + path + "/song.wav && " + noise + path + "/voice.wav && " +
-                  kFfmpeg + "-i " + path + "/song.wav " + path + "/song.mp3")
-                     .c_str()) != 0) {
-        abort();
-      }
-    }
-    ~Folder() { std::filesystem::remove_all(path); }
-  } folder;
-  return folder.path + "/" + name;
+  if (!std::filesystem::exists(ScratchPath("song.mp3"))) {
+    const std::string noise = "-f lavfi -i anoisesrc=c=pink:a=0.3:d=120 -ac 2 -bitexact ";
+    RunFfmpeg(noise + "-ar 44100 " + ScratchPath("song.wav"));
+    RunFfmpeg(noise + ScratchPath("voice.wav"));
+    RunFfmpeg("-i " + ScratchPath("song.wav") + " " + ScratchPath("song.mp3"));
+  }
+  return ScratchPath(name);
 }
 
 scoped_refptr<FileStream> Open(const std::string& name) {
   return FileStream::Open(base::FilePath::FromUTF8(Path(name)));
-}
-
-double ProcessorSeconds() {
-  double seconds = 0;
-  for (int who : {RUSAGE_SELF, RUSAGE_CHILDREN}) {
-    rusage usage;
-    getrusage(who, &usage);
-    seconds += usage.ru_utime.tv_sec + usage.ru_stime.tv_sec +
-               (usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) / 1e6;
-  }
-  return seconds;
-}
-
-double ResidentMegabytes() {
-  double size = 0, resident = 0;
-  std::ifstream("/proc/self/statm") >> size >> resident;
-  return resident * sysconf(_SC_PAGESIZE) / 1e6;
 }
 
 // `work` answers whether it has worked.

@@ -114,7 +114,7 @@ int MediaFile::BitRate(int track) const {
 std::optional<MediaFile::Packet> MediaFile::Read() {
   if (tracks_.empty()) return std::nullopt;
   at_beginning_ = false;
-  Packet packet{0, 0, ffmpeg::Packet(av_packet_alloc())};
+  Packet packet{0, 0, 0, ffmpeg::Packet(av_packet_alloc())};
   AVPacket* data = packet.data.get();
   while (data && av_read_frame(demuxer_.get(), data) >= 0) {
     auto track = std::ranges::find(tracks_, data->stream_index,
@@ -127,7 +127,7 @@ std::optional<MediaFile::Packet> MediaFile::Read() {
     const int64_t time = data->pts != AV_NOPTS_VALUE ? data->pts : data->dts;
     packet.track = static_cast<int>(track - tracks_.begin());
     packet.start = time == AV_NOPTS_VALUE ? track->end : ToUnits(time, base) - origin_;
-    track->end = std::min(packet.start + ToUnits(data->duration, base), kLargestTime);
+    packet.end = track->end = std::min(packet.start + ToUnits(data->duration, base), kLargestTime);
     return packet;
   }
   return std::nullopt;

@@ -29,6 +29,7 @@ class MediaFile {
   struct Packet {
     int track;
     int64_t start;
+    int64_t end;
     ffmpeg::Packet data;
   };
   // Nothing at the end, and when the data can't be read any further.

@@ -65,7 +65,7 @@ void Splitter::Close() {
 
 HRESULT Splitter::Pause() {
   base::AutoLock hold(lock_);
-  const bool starts = IsStopped();
+  const bool starts = IsStopped() && !sync_mode_;
   const HRESULT result = BaseFilter::Pause();
   return SUCCEEDED(result) && starts ? StartStreaming() : result;
 }
@@ -132,6 +132,46 @@ HRESULT Splitter::SetPositions(LONGLONG* current, DWORD current_flags, LONGLONG*
   if (current_mode) start_position_ = *current;
   if (stop_mode) stop_position_ = *stop;
   return was_streaming ? StartStreaming() : S_OK;
+}
+
+// ---- Synchronous mode
+
+HRESULT Splitter::EnableSyncMode() {
+  base::AutoLock hold(lock_);
+  if (!IsStopped()) return E_FAIL;
+  sync_mode_ = true;
+  return S_OK;
+}
+
+HRESULT Splitter::PushRange(int64_t start, int64_t stop) {
+  if (!file_ || !sync_mode_ || !IsRunning()) return E_FAIL;
+  if (start >= stop && start != -1 && stop != -1) return E_INVALIDARG;
+  const int64_t from = std::clamp<int64_t>(start, 0, kLargestTime);
+  const int64_t to = stop == -1 ? INT64_MAX : std::clamp(stop, from, kLargestTime);
+  for (auto& pin : outputs_) {
+    if (!pin->IsConnected()) continue;
+    HRESULT result = pin->DeliverBeginFlush();
+    if (SUCCEEDED(result)) result = pin->DeliverEndFlush();
+    if (FAILED(result)) return result;
+    pin->BeginSegment(from, to);
+  }
+  const HRESULT result = PushPackets(from, to);
+  if (FAILED(result)) return result;
+  for (auto& pin : outputs_) pin->DeliverEndOfStream();
+  return stop == -1 ? S_OK : result;
+}
+
+HRESULT Splitter::PushPackets(int64_t from, int64_t to) {
+  file_->Seek(from);
+  int64_t reached = 0;
+  while (const std::optional<MediaFile::Packet> packet = file_->Read()) {
+    if (packet->track >= std::ssize(outputs_) || !outputs_[packet->track]->IsConnected()) continue;
+    if (packet->start >= to) return S_OK;
+    const HRESULT result = outputs_[packet->track]->SendPacket(*packet, from);
+    if (FAILED(result)) return result;
+    reached = packet->end;
+  }
+  return reached >= to ? S_OK : S_FALSE;
 }
 
 // ---- On the threads of the output pins

@@ -10,6 +10,7 @@
 #include "platform/graph/base_filter.h"
 #include "platform/graph/filter_graph.h"
 #include "playcore/include/fault_translator.h"
+#include "playcore/include/sync_media_data_pusher.h"
 
 namespace codecs {
 
@@ -18,7 +19,10 @@ namespace codecs {
 // into theirs. While one of those is full, it waits for that track to go on.
 //
 // A seek ends the threads and starts new ones; the first of them moves the file.
-class Splitter : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMediaSeeking> {
+//
+// In synchronous mode there are neither threads nor queues: PushRange reads and delivers.
+class Splitter : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMediaSeeking,
+                                            ISyncMediaDataPusher> {
  public:
   static constexpr CLSID kClsid = GUID::Parse("D0F0AAB1-5A81-4FEC-82FA-C992AA968389");
 
@@ -36,6 +40,10 @@ class Splitter : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMedi
   HRESULT GetStopPosition(LONGLONG* out) override;
   HRESULT SetPositions(LONGLONG* current, DWORD current_flags, LONGLONG* stop,
                        DWORD stop_flags) override;
+
+  // ISyncMediaDataPusher
+  HRESULT PushRange(int64_t start, int64_t stop) override;
+  HRESULT EnableSyncMode() override;
 
   // For the input pin. A stream without sound that we know fails.
   HRESULT Open(scoped_refptr<IAsyncReader> reader);
@@ -63,6 +71,8 @@ class Splitter : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMedi
 
   HRESULT StartStreaming();
   void StopStreaming();
+  // S_FALSE when the file ends before `to`.
+  HRESULT PushPackets(int64_t from, int64_t to);
 
   // Under the lock, of which it lets go while it reads.
   void ReadPacket(std::unique_lock<std::mutex>* hold);
@@ -79,6 +89,7 @@ class Splitter : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMedi
   std::atomic<int64_t> duration_{0};
   std::atomic<int64_t> stop_position_{-1};  // negative for none
   int64_t start_position_ = 0;
+  bool sync_mode_ = false;
   bool streaming_ = false;
   std::atomic<bool> cancelled_{false};
 

@@ -57,8 +57,7 @@ bool SplitterOutputPin::Start(int64_t from, int64_t to) {
 }
 
 void SplitterOutputPin::Send(int64_t from, int64_t to) {
-  splitter_->RunGuarded([&] { DeliverNewSegment(from, to, 1.0); });
-  discontinuity_ = true;
+  splitter_->RunGuarded([&] { BeginSegment(from, to); });
   // A fault downstream costs that packet only.
   HRESULT result = S_OK;
   while (result == S_OK) {
@@ -75,6 +74,11 @@ void SplitterOutputPin::Send(int64_t from, int64_t to) {
   } else {
     splitter_->NotifyEvent(EC_STREAM_ERROR_STOPPED, result, 0);
   }
+}
+
+void SplitterOutputPin::BeginSegment(int64_t from, int64_t to) {
+  discontinuity_ = true;
+  DeliverNewSegment(from, to, 1.0);
 }
 
 HRESULT SplitterOutputPin::SendPacket(const MediaFile::Packet& packet, int64_t segment_start) {

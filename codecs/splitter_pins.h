@@ -36,6 +36,10 @@ class SplitterOutputPin
   bool Start(int64_t from, int64_t to);
   void WaitForEnd() { thread_.Stop(); }
 
+  // The steps of that, for a splitter that pushes on its caller's thread instead.
+  void BeginSegment(int64_t from, int64_t to);
+  HRESULT SendPacket(const MediaFile::Packet& packet, int64_t segment_start);
+
   HRESULT CheckMediaType(const MediaType* type) override;
   HRESULT GetMediaType(int position, MediaType* out) override;
   HRESULT DecideBufferSize(IMemAllocator* allocator, AllocatorProperties* requested) override;
@@ -50,7 +54,6 @@ class SplitterOutputPin
 
  private:
   void Send(int64_t from, int64_t to);
-  HRESULT SendPacket(const MediaFile::Packet& packet, int64_t segment_start);
   // A buffer of at least this size.
   HRESULT GetBuffer(LONG size, IMediaSample** out);
   // Copies one field of the connection's wave format.

@@ -5,6 +5,7 @@
 #include "platform/base/waitable_event.h"
 #include "playcore/common/structured_exception.h"
 #include "playcore/engine/create_media_source.h"
+#include "playcore/engine/pins.h"
 #include "playcore/formats/splitter/stream_reader.h"
 
 namespace playcore {
@@ -96,6 +97,23 @@ int32_t MediaInfoExtractor::ReadPcm(void* buffer, int32_t size) {
   if (!collector_ || FAILED(collector_->Read(buffer, size, &read))) return -1;
   bytes_read_ += read;
   return read < size && source_->HasMissedData() ? -1 : read;
+}
+
+// A stream stays where a read has failed.
+bool MediaInfoExtractor::IsSourceUnreadable() {
+  if (!graph_) return false;
+  const auto source = graph_->Find<IBaseFilter>(kSourceFilter);
+  const auto stream =
+      zenmo::Query<ISourceStream>(FindFirstPin(source.get(), PinDirection::kOutput));
+  bool at_end = false;
+  int64_t position = 0;
+  if (!stream || FAILED(stream->IsEOF(&at_end)) || at_end) return false;
+  stream->GetPosition(&position);
+  uint8_t byte;
+  uint32_t read = 0;
+  stream->Read(&byte, 1, &read);
+  stream->Seek(position);
+  return read == 0;
 }
 
 bool MediaInfoExtractor::GetPlayInfo(PlayInfo* info) const {

@@ -34,6 +34,9 @@ class MediaInfoExtractor {
   // Waits until the buffer is full or the sound has ended: the count of bytes, or -1
   // when it has ended because its download broke off.
   int32_t ReadPcm(void* buffer, int32_t size);
+  // After ReadPcm has met the end: whether that was a failing read of the file, which
+  // splitters take for its end.
+  bool IsSourceUnreadable();
   bool GetPlayInfo(PlayInfo* info) const;
 
  private:

@@ -17,6 +17,7 @@
 #include "playcore/engine/filter_candidates.h"
 #include "playcore/include/mix_stream.h"
 #include "playcore/include/play_info.h"
+#include "playcore/include/sync_media_data_pusher.h"
 
 namespace playcore {
 
@@ -68,6 +69,11 @@ class PlaybackGraphBuilder {
     scoped_refptr<IBaseFilter> filter;
     if (!graph_ || FAILED(graph_->FindFilterByName(name, filter.Receive()))) return nullptr;
     return zenmo::Query<Interface>(filter);
+  }
+
+  // Null without a splitter that can push.
+  scoped_refptr<ISyncMediaDataPusher> FindMediaSplitter() const {
+    return Find<ISyncMediaDataPusher>(kMediaSplitter);
   }
 
   // Null without a pitch filter.

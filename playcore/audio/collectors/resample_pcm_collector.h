@@ -12,18 +12,23 @@ namespace playcore {
 class ResamplePCMCollector : public BasePCMCollector {
  public:
   void SetOutputFormat(const PcmFormat& format) { requested_ = format; }
-  // Null for none: the sound is dropped then.
-  void SetSink(scoped_refptr<ISyncExtractorSink> sink) { sink_ = std::move(sink); }
+  // Begins a range: nothing of the one before is left. With null the sound is dropped.
+  void SetSink(scoped_refptr<ISyncExtractorSink> sink);
+  // Whether a block of this range has failed.
+  bool has_failed() const { return failed_; }
 
   // E_FAIL without an output format, when the block can't be brought into it, and
-  // when the sink refuses it.
+  // when the sink refuses it; and from then on, until the next range.
   HRESULT OnPCM(const void* data, int bytes) override;
   void OnEndFlush() override { converter_.Reset(); }
 
  private:
+  bool Deliver(const void* data, int bytes);
+
   PcmFormat requested_;
   scoped_refptr<ISyncExtractorSink> sink_;
   PcmConverter converter_;
+  bool failed_ = false;
 };
 
 }  // namespace playcore

@@ -73,14 +73,18 @@ TEST_F(ResamplePCMCollectorTest, FailsForAFormatOutOfReachAndForASinkThatRefuses
   const std::vector<int16_t> block(2000);
   const PcmFormat formats[] = {{}, {44100, 5, 2}, {48000, 2, 2, true}, {100, 2, 2}};
   for (const PcmFormat& format : formats) {
+    collector_->SetSink(sink_);
     collector_->SetOutputFormat(format);
     EXPECT_EQ(Send(block), E_FAIL) << format.sample_rate;
   }
   EXPECT_EQ(sink_->data, "");
 
   collector_->SetOutputFormat({44100, 2, 2});
+  collector_->SetSink(sink_);
   sink_->accepts = false;
   EXPECT_EQ(Send(block), E_FAIL);
+  sink_->accepts = true;
+  EXPECT_EQ(Send(block), E_FAIL);  // it isn't asked again
   collector_->SetSink(nullptr);
   EXPECT_EQ(Send(block), S_OK);
 }

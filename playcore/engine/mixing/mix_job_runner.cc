@@ -1,35 +1,8 @@
 #include "playcore/engine/mixing/mix_job_runner.h"
 
-#include <mutex>
-#include <thread>
+#include "playcore/common/thread_reaper.h"
 
 namespace playcore {
-namespace {
-
-// Ends the runners that were given up on their own threads. The library's unload and the
-// end of the process wait for it: the host may come to them as soon as it has heard its
-// last event.
-class Reaper {
- public:
-  ~Reaper() {
-    std::lock_guard hold(mutex_);
-    if (newest_.joinable()) newest_.join();
-  }
-
-  void End(std::unique_ptr<MixJobRunner> runner) {
-    std::lock_guard hold(mutex_);
-    newest_ = std::thread([runner = std::move(runner), before = std::move(newest_)]() mutable {
-      runner.reset();
-      if (before.joinable()) before.join();
-    });
-  }
-
- private:
-  std::mutex mutex_;
-  std::thread newest_;
-};
-
-}  // namespace
 
 // Brings the events of one job from the threads of its graph to the runner's.
 class MixJobRunner::WriterEvents : public zenmo::Implements<IAudioWriterEventSink> {
@@ -58,8 +31,7 @@ class MixJobRunner::WriterEvents : public zenmo::Implements<IAudioWriterEventSin
 
 void MixJobRunner::Destroy(std::unique_ptr<MixJobRunner> runner) {
   if (runner->tasks_ && runner->tasks_->RunsTasksOnCurrentThread()) {
-    static Reaper reaper;
-    reaper.End(std::move(runner));
+    ThreadReaper::End(std::move(runner));
   }
 }
 

@@ -17,20 +17,4 @@ struct IMediaTypeDetecting : IUnknown {
   ~IMediaTypeDetecting() = default;
 };
 
-// Pushes a piece of the file through the graph on the caller's own thread.
-// Times are in units of 100 ns.
-struct ISyncMediaDataPusher : IUnknown {
-  static constexpr IID kIid = GUID::Parse("EE7C97FA-51C5-4C97-807E-FB98915A826C");
-
-  // -1 is the beginning, or an open end. S_OK when the data reached `stop`,
-  // S_FALSE when it ended before. E_FAIL unless the filter runs.
-  virtual HRESULT PushRange(int64_t start, int64_t stop) = 0;
-  // Before the graph starts: from now on the splitter has no threads and
-  // delivers only what PushRange asks for. E_FAIL unless stopped.
-  virtual HRESULT EnableSyncMode() = 0;
-
- protected:
-  ~ISyncMediaDataPusher() = default;
-};
-
 }  // namespace playcore

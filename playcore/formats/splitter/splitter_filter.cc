@@ -440,15 +440,18 @@ HRESULT BaseSplitter::PushRange(int64_t start, int64_t stop) {
   }
   if (!std::exchange(prepared_, true)) container_->Prepare();
   int64_t actual = 0;
-  if (!container_->Seek(std::max<int64_t>(start, 0), &actual)) return E_FAIL;
+  if (!container_->Seek(std::clamp<int64_t>(start, 0, kLargestTime), &actual)) return E_FAIL;
   for (auto& [stream, pin] : output_pins_) pin->DeliverNewSegment(actual, stop, 1.0);
 
   int64_t reached = std::numeric_limits<int64_t>::min();
   PacketList packets;
   while ((stop == -1 || reached < stop) && container_->ReadNext(packets) && !packets.empty()) {
     for (const auto& packet : packets) {
+      // A track that nobody takes may be ahead of the sound, and must not end the range.
+      const auto pin = output_pins_.find(packet->stream_number);
+      if (pin == output_pins_.end() || !pin->second->IsConnected()) continue;
       reached = std::max(reached, packet->stop);
-      result = PushPacket(packet.get(), actual);
+      result = PushPacket(pin->second.get(), packet.get(), actual);
       if (FAILED(result)) return result;
     }
     packets.clear();
@@ -457,14 +460,13 @@ HRESULT BaseSplitter::PushRange(int64_t start, int64_t stop) {
   return stop == -1 || reached >= stop ? S_OK : S_FALSE;
 }
 
-HRESULT BaseSplitter::PushPacket(MediaPacket* packet, int64_t segment_start) {
-  auto pin = output_pins_.find(packet->stream_number);
-  if (pin == output_pins_.end()) return S_OK;
+HRESULT BaseSplitter::PushPacket(BaseSplitterOutputPin* pin, MediaPacket* packet,
+                                 int64_t segment_start) {
   if (packet->start != MediaPacket::kNoTime) {
     packet->start -= segment_start;
     packet->stop -= segment_start;
   }
-  return pin->second->DeliverPacketNow(packet);
+  return pin->DeliverPacketNow(packet);
 }
 
 }  // namespace playcore

@@ -15,6 +15,7 @@
 #include "playcore/formats/splitter/splitter_faces.h"
 #include "playcore/formats/splitter/splitter_input_pin.h"
 #include "playcore/formats/splitter/splitter_output_pin.h"
+#include "playcore/include/sync_media_data_pusher.h"
 
 namespace playcore {
 
@@ -126,7 +127,7 @@ class BaseSplitter
   void EndFlushAll();
 
   HRESULT RemoveOutputPins();
-  HRESULT PushPacket(MediaPacket* packet, int64_t segment_start);
+  static HRESULT PushPacket(BaseSplitterOutputPin* pin, MediaPacket* packet, int64_t segment_start);
 
   ParallelCoordinator coordinator_;
   BaseSplitterInputPin input_pin_;
