@@ -26,6 +26,9 @@ extern "C" __attribute__((visibility("default"))) const char* __lsan_default_sup
 }
 #endif
 
+// Before static objects: one of them may be the first to ask for the sound devices.
+__attribute__((constructor(101))) static void ChooseSilence() { setenv("ZENMO_SOUND", "null", 0); }
+
 int main(int argc, char** argv) {
   testing::InitGoogleMock(&argc, argv);
 
@@ -36,7 +39,6 @@ int main(int argc, char** argv) {
     mkdir(folder.c_str(), 0700);
     setenv(name, folder.c_str(), 1);
   }
-  setenv("ZENMO_SOUND", "null", 0);
   setenv("ZENMO_SCREEN", "null", 0);
   test::StayOffTheNetwork();
 
