@@ -1,6 +1,10 @@
 #include "playcore/audio/audio_render.h"
 
+#include "platform/base/encodings.h"
+#include "platform/sound/asio/asio_host.h"
 #include "playcore/audio/output/dsound_output.h"
+#include "playcore/audio/output/exclusive/asio_output.h"
+#include "playcore/audio/output/exclusive/wasapi_output.h"
 #include "playcore/common/sample_tag.h"
 #include "playcore/include/dsd_media_type.h"
 
@@ -34,6 +38,16 @@ class AudioRender::InputPin : public RendererInputPin {
 
 AudioRender::AudioRender(int mode, int device)
     : ImplementsOn(GUID_NULL, "", nullptr, nullptr), mode_(mode), device_(device) {}
+
+std::vector<std::wstring> AudioRender::GetAsioDeviceNames() {
+  std::vector<std::wstring> names;
+  for (const std::string& driver : GetAsioDriverNames()) {
+    names.push_back(L"ASIO：" + base::SysNativeMBToWide(driver));
+  }
+  return names;
+}
+
+std::vector<std::wstring> AudioRender::GetWasapiDeviceNames() { return GetWasapiEndpointNames(); }
 
 std::unique_ptr<RendererInputPin> AudioRender::MakeInputPin() {
   return std::make_unique<InputPin>(this);
@@ -70,6 +84,8 @@ HRESULT AudioRender::CheckMediaType(const MediaType* type) {
 
 std::unique_ptr<IOutput> AudioRender::MakeOutput() const {
   std::unique_ptr<IOutput> output;
+  if (mode_ == kAsio) output = std::make_unique<ASIOOutput>();
+  if (mode_ == kWasapi) output = std::make_unique<WASAPIOutput>(device_);
   if (mode_ == kDirectSound) output = std::make_unique<DSoundOutput>();
   if (output) output->SetDevice(device_);
   return output;

@@ -30,9 +30,9 @@ class AudioRender : public zenmo::ImplementsOn<base_classes_port::BaseRenderer, 
   // on the default device.
   AudioRender(int mode, int device);
 
-  // There are no exclusive outputs yet: nothing connects in their modes.
-  static std::vector<std::wstring> GetAsioDeviceNames() { return {}; }
-  static std::vector<std::wstring> GetWasapiDeviceNames() { return {}; }
+  // The first with "ASIO：" before each name, the second with the bare names.
+  static std::vector<std::wstring> GetAsioDeviceNames();
+  static std::vector<std::wstring> GetWasapiDeviceNames();
 
   HRESULT NonDelegatingQueryInterface(REFIID iid, void** out) override;
 

@@ -197,8 +197,8 @@ TEST_F(AudioRenderTest, ConnectsOnlyWhereThereIsAnOutput) {
     renderer->GetPin(0)->Disconnect();
     return SUCCEEDED(result);
   };
-  EXPECT_FALSE(connect(AudioRender::kAsio));
-  EXPECT_FALSE(connect(AudioRender::kWasapi));
+  EXPECT_TRUE(connect(AudioRender::kAsio));
+  EXPECT_TRUE(connect(AudioRender::kWasapi));
   EXPECT_TRUE(connect(AudioRender::kDirectSound));
   EXPECT_FALSE(connect(3));
   device->refuses_all = true;

@@ -7,6 +7,7 @@
 #include "playcore/common/media_error_reporter.h"
 #include "playcore/common/structured_exception.h"
 #include "playcore/engine/create_media_source.h"
+#include "playcore/engine/output_volume.h"
 #include "playcore/include/player_settings.h"
 
 namespace playcore {
@@ -35,6 +36,7 @@ AsyncPlaybackControl::AsyncPlaybackControl(PlaybackEvents* events) : events_(eve
   if (!thread_.StartWithOptions(options)) return;
   runner_ = thread_.task_runner();
   Post(FROM_HERE, [this] { video_window_questions_.BindToCurrentThread(); });
+  Post(FROM_HERE, [] { ResetOutputVolume(); });
   system_volume_ = volume_notify_->Connect(
       [this](int, int) { Post(FROM_HERE, [this] { SystemVolumeTask(); }); });
 }

@@ -3,6 +3,7 @@
 #include "platform/base/at_exit.h"
 #include "platform/sound/audio_renderers.h"
 #include "playcore/audio/audio_render.h"
+#include "playcore/engine/setup_lock.h"
 
 namespace playcore {
 
@@ -11,6 +12,7 @@ const AudioOutputDeviceList* AudioOutputDeviceList::GetInstance() {
 }
 
 AudioOutputDeviceList::AudioOutputDeviceList() {
+  base::AutoLock hold(GetSetupLock());
   for (const AudioRendererDevice& device : GetAudioRendererDevices()) {
     devices_.push_back({device.name, [create = device.create] {
                           scoped_refptr<IBaseFilter> renderer;

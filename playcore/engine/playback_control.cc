@@ -84,6 +84,8 @@ HRESULT PlaybackControl::Stop() {
     fading_->Stop(!PlaysOnNativeDevice(), this);
   } else if (builder_) {
     result = control()->Stop();
+    // Others may hold the graph for a while, and the next one may need the same card.
+    builder_->RemoveAudioRenderer();
   }
   fading_ = nullptr;
   seeking_ = nullptr;

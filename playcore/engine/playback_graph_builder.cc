@@ -248,6 +248,10 @@ HRESULT PlaybackGraphBuilder::ReconnectAudioRenderer() {
   return ConnectAudioRenderer(upstream.get());
 }
 
+void PlaybackGraphBuilder::RemoveAudioRenderer() {
+  if (auto renderer = Find<IBaseFilter>(kAudioRenderer)) graph_->RemoveFilter(renderer.get());
+}
+
 HRESULT PlaybackGraphBuilder::ConnectAudioRenderer(IPin* pin) {
   bool any_made = false;
   for (const FilterCandidate& make : candidates_.audio_renderers()) {

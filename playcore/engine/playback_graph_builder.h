@@ -59,6 +59,8 @@ class PlaybackGraphBuilder {
   // For a stopped graph: another renderer, the first of the candidates that
   // connects. After a failure there is none.
   HRESULT ReconnectAudioRenderer();
+  // For a stopped graph. Its device is free afterwards.
+  void RemoveAudioRenderer();
 
   // Null without a graph.
   IFilterGraph* graph() const { return graph_.get(); }

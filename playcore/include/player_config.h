@@ -22,7 +22,13 @@ struct IPlayerConfig2 : IUnknown {
   static constexpr IID kIid = GUID::Parse("203C3DAB-212B-42D4-8DE5-23EC204C1251");
 
   virtual void SetOutputFlag(uint8_t flag) = 0;  // does nothing
-  // The list is that of the process's first question.
+  // The list is that of the process's first question. After the system's devices come
+  // "ASIO：" and "WASAPI:" entries, which have a card for themselves and play bit for bit,
+  // without balance and fades. One that is busy or refuses the format is replaced by a
+  // system device, without a word.
+  //
+  // Through ASIO a DSD file stays one-bit audio where the card takes that. Volume, mute,
+  // equaliser, effects, spectrum and recordings then do nothing.
   virtual void EnumOutputDevices(IDeviceNameSink* sink) = 0;
   virtual void GetOutputDeviceName(IDeviceNameSink* sink) = 0;
   // The renderer that video prefers, and one of three ways to set it up. Either

@@ -5,8 +5,7 @@
 #include <cstring>
 #include <iterator>
 
-#include "platform/graph/media_type.h"
-#include "platform/graph/pcm_type.h"
+#include "playcore/audio/output/wave_format.h"
 
 namespace playcore {
 namespace {
@@ -16,19 +15,6 @@ using namespace std::chrono_literals;
 // Between what is written and the play cursor.
 constexpr int kGap = 1024;
 constexpr auto kSpaceInterval = 5ms;
-
-WAVEFORMATEXTENSIBLE Extend(const WAVEFORMATEX& format) {
-  WAVEFORMATEXTENSIBLE extended{};
-  extended.Format = format;
-  extended.Format.wFormatTag = WAVE_FORMAT_EXTENSIBLE;
-  extended.Format.cbSize = sizeof(extended) - sizeof(format);
-  // Three channels, and more than six, are left to the device.
-  if (format.nChannels != 3 && format.nChannels <= 6) {
-    extended.dwChannelMask = SpeakerMask(format.nChannels);
-  }
-  extended.SubFormat = SubtypeOfTag(format.wFormatTag);
-  return extended;
-}
 
 }  // namespace
 
@@ -45,25 +31,19 @@ HRESULT DSoundOutput::Open(int sample_rate, int channels, int bits_per_sample, b
   if (SUCCEEDED(result)) result = device_->SetCooperativeLevel(nullptr, DSSCL_PRIORITY);
   if (FAILED(result)) return result;
 
-  WAVEFORMATEX format{};
-  format.wFormatTag = is_float ? WAVE_FORMAT_IEEE_FLOAT : WAVE_FORMAT_PCM;
-  format.nChannels = static_cast<WORD>(channels);
-  format.nSamplesPerSec = sample_rate;
-  format.nAvgBytesPerSec = static_cast<DWORD>(second);
-  format.nBlockAlign = static_cast<WORD>(frame_size_);
-  format.wBitsPerSample = static_cast<WORD>(bits_per_sample);
-  result = CreateBuffer(format);
+  result = CreateBuffer({sample_rate, channels, bits_per_sample, is_float});
   return FAILED(result) ? result : Reset();
 }
 
 // Devices differ in how they want a format told, and in whether they have
 // hardware buffers.
-HRESULT DSoundOutput::CreateBuffer(const WAVEFORMATEX& format) {
-  const WAVEFORMATEXTENSIBLE extended = Extend(format);
+HRESULT DSoundOutput::CreateBuffer(const sound::PcmFormat& format) {
+  const WAVEFORMATEX plain = PlainWaveFormat(format);
+  const WAVEFORMATEXTENSIBLE extended = ExtensibleWaveFormat(format);
   const struct {
     DWORD location;
     const WAVEFORMATEX* format;
-  } attempts[] = {{DSBCAPS_LOCHARDWARE, &format},
+  } attempts[] = {{DSBCAPS_LOCHARDWARE, &plain},
                   {DSBCAPS_LOCHARDWARE, &extended.Format},
                   {DSBCAPS_LOCSOFTWARE, &extended.Format}};
   HRESULT result = E_FAIL;

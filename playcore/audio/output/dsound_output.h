@@ -8,6 +8,7 @@
 
 #include "platform/base/ref_counted.h"
 #include "platform/sound/direct_sound.h"
+#include "platform/sound/pcm_format.h"
 #include "playcore/audio/output/i_output.h"
 
 namespace playcore {
@@ -36,7 +37,7 @@ class DSoundOutput final : public IOutput {
  private:
   using Hold = std::unique_lock<std::mutex>;
 
-  HRESULT CreateBuffer(const WAVEFORMATEX& format);
+  HRESULT CreateBuffer(const sound::PcmFormat& format);
   HRESULT StartLocked();
   // Returns when all is queued or forgotten, or when a pause comes.
   HRESULT QueueUnwritten(Hold* hold);

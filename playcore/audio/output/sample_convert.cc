@@ -4,6 +4,11 @@
 
 namespace playcore {
 
+SampleConvert::Format SampleConvert::FormatOf(int bits, bool is_float) {
+  if (!IsSupportedSampleBits(bits)) return kNone;
+  return is_float ? kFloat : static_cast<Format>(bits / 8);
+}
+
 int SampleConvert::BytesPerSample() const {
   return format_ == kFloat ? 4 : format_ == kNone ? 1 : format_;
 }

@@ -11,6 +11,9 @@ class SampleConvert {
  public:
   enum Format : uint8_t { kNone = 0, kPcm8, kPcm16, kPcm24, kPcm32, kFloat };
 
+  // kNone for a width that has none.
+  static Format FormatOf(int bits, bool is_float);
+
   explicit SampleConvert(Format format) : format_(format) {}
 
   int BytesPerSample() const;

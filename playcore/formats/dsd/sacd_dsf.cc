@@ -1,9 +1,9 @@
 #include "playcore/formats/dsd/sacd_dsf.h"
 
 #include <algorithm>
-#include <array>
 #include <cstring>
 
+#include "playcore/common/reversed_bits.h"
 #include "playcore/formats/dsd/dsd_bytes.h"
 #include "playcore/formats/dsd/dsd_tag.h"
 
@@ -49,14 +49,6 @@ template <class Chunk>
 bool ReadChunk(sacd_media_t* media, const char* id, Chunk* chunk) {
   return media->ReadAll(chunk, sizeof(*chunk)) && std::memcmp(chunk->id, id, 4) == 0;
 }
-
-constexpr std::array<uint8_t, 256> kReversed = [] {
-  std::array<uint8_t, 256> table{};
-  for (int byte = 0; byte < 256; ++byte) {
-    for (int bit = 0; bit < 8; ++bit) table[byte] |= (byte >> bit & 1) << (7 - bit);
-  }
-  return table;
-}();
 
 }  // namespace
 
@@ -132,7 +124,7 @@ bool sacd_dsf_t::ReadFrame(uint8_t* buffer, int* length, SacdFrame* kind) {
 bool sacd_dsf_t::ReadBlocks() {
   const int64_t read = media_->Read(blocks_.data(), blocks_.size());
   if (lowest_bit_first_) {
-    for (int64_t i = 0; i < read; ++i) blocks_[i] = kReversed[blocks_[i]];
+    for (int64_t i = 0; i < read; ++i) blocks_[i] = kReversedBits[blocks_[i]];
   }
   std::fill(blocks_.begin() + read, blocks_.end(), kDsdSilence);
   return read > 0;
