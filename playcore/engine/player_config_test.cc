@@ -170,7 +170,9 @@ TEST_F(PlayerConfigTest, LeavesALostDeviceBehind) {
 TEST_F(PlayerConfigTest, NamesTheDevices) {
   auto names = zenmo::Make<NameSink>();
   config_->EnumOutputDevices(names.get());
-  EXPECT_THAT(names->devices, testing::ElementsAre(kDefaultDevice, kSpeaker));
+  EXPECT_THAT(names->devices,
+              testing::ElementsAre(kDefaultDevice, kSpeaker, L"ASIO：Silence", L"ASIO：Speaker",
+                                   L"WASAPI:Silence", L"WASAPI:Speaker"));
 }
 
 TEST_F(PlayerConfigTest, KeepsWhatTheHostChooses) {
