@@ -4,7 +4,6 @@
 #include <span>
 #include <string_view>
 
-#include "common/unknown.h"
 #include "platform/graph/media_time.h"
 
 namespace codecs {
@@ -56,19 +55,32 @@ std::unique_ptr<MediaFile> MediaFile::Open(scoped_refptr<ISourceStream> stream) 
   return file->tracks_.empty() ? nullptr : std::move(file);
 }
 
+bool MediaFile::OpenDemuxer() {
+  const bool is_arriving = arriving_ && !arriving_->HasAllArrived();
+  // Where it may not seek, libavformat doesn't look for tags and lengths at the end.
+  for (const bool may_seek : {!is_arriving, true}) {
+    demuxer_ = nullptr;
+    if (FAILED(arriving_ ? arriving_->Seek(0) : stream_->Seek(0))) return false;
+    io_ = arriving_ ? ffmpeg::ReadFrom(arriving_.get()) : ffmpeg::ReadFrom(stream_.get());
+    if (!io_) return false;
+    if (!may_seek) io_->seekable = 0;
+    demuxer_ = ffmpeg::OpenDemuxer(io_.get(), kFormats, nullptr, is_arriving);
+    if (demuxer_ || may_seek) break;
+  }
+  return demuxer_ != nullptr;
+}
+
 bool MediaFile::Load() {
   tracks_.clear();
-  demuxer_ = nullptr;
-  const bool is_arriving = zenmo::Query<ISourceStreamBuffering>(stream_) != nullptr;
-  io_ = SUCCEEDED(stream_->Seek(0)) ? ffmpeg::ReadFrom(stream_.get()) : nullptr;
-  if (io_) demuxer_ = ffmpeg::OpenDemuxer(io_.get(), kFormats, nullptr, is_arriving);
+  skip_to_.reset();
+  if (!OpenDemuxer()) return false;
   AVFormatContext* demuxer = demuxer_.get();
-  if (!demuxer) return false;
   seek_stream_ = av_find_default_stream_index(demuxer);
   cover_bytes_ = 0;
   for (const AVStream* stream : StreamsOf(demuxer)) cover_bytes_ += stream->attached_pic.size;
   ForgetPictures(demuxer);
   if (avformat_find_stream_info(demuxer, nullptr) < 0) return false;
+  io_->seekable = AVIO_SEEKABLE_NORMAL;
 
   for (AVStream* stream : StreamsOf(demuxer)) {
     const AVCodecParameters& codec = *stream->codecpar;
@@ -90,8 +102,7 @@ bool MediaFile::Load() {
 int64_t MediaFile::FindDuration() {
   int64_t size = 0;
   const bool is_guess = demuxer_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE;
-  const bool is_at_hand = SUCCEEDED(stream_->GetSize(&size)) && size <= kQuicklyRead &&
-                          !zenmo::Query<ISourceStreamBuffering>(stream_);
+  const bool is_at_hand = SUCCEEDED(stream_->GetSize(&size)) && size <= kQuicklyRead && !arriving_;
   if (!is_guess || !is_at_hand) {
     return demuxer_->duration > 0 ? ToUnits(demuxer_->duration, AV_TIME_BASE_Q) : kUnknownDuration;
   }
@@ -127,7 +138,12 @@ std::optional<MediaFile::Packet> MediaFile::Read() {
     const int64_t time = data->pts != AV_NOPTS_VALUE ? data->pts : data->dts;
     packet.track = static_cast<int>(track - tracks_.begin());
     packet.start = time == AV_NOPTS_VALUE ? track->end : ToUnits(time, base) - origin_;
-    packet.end = track->end = std::min(packet.start + ToUnits(data->duration, base), kLargestTime);
+    track->end = packet.end = std::min(packet.start + ToUnits(data->duration, base), kLargestTime);
+    if (skip_to_ && packet.end < *skip_to_ && data->duration > 0) {
+      av_packet_unref(data);
+      continue;
+    }
+    skip_to_.reset();
     return packet;
   }
   return std::nullopt;
@@ -143,21 +159,31 @@ void MediaFile::Seek(int64_t position) {
   if (tracks_.empty() || early == 0) return;
   at_beginning_ = false;
   for (Track& track : tracks_) track.end = early;
-  // Reads that a seek has aborted are no fault of the file.
-  io_->error = 0;
-  io_->eof_reached = 0;
   const unsigned streams = demuxer_->nb_streams;
-  // Formats with pictures have their index there; without one a file is searched.
   bool found = false;
-  for (int index : {seek_stream_, tracks_[0].stream->index}) {
-    if (index < 0 || found) continue;
-    const AVRational base = demuxer_->streams[index]->time_base;
-    const int64_t target = av_rescale_q(origin_ + early, kUnits, base);
-    found = av_seek_frame(demuxer_.get(), index, target, AVSEEK_FLAG_BACKWARD) >= 0;
+  if (arriving_) {
+    arriving_->SearchArrivedPart([&] { found = Search(early); });
+    skip_to_ = early;  // it may not have arrived yet
+  } else {
+    found = Search(early);
   }
   // In an Ogg file one song can follow another. A search that has met the next one takes
   // it for a track of its own, and it would never be heard.
   if (!found || (is_ogg && demuxer_->nb_streams > streams)) ReadTo(early);
+}
+
+bool MediaFile::Search(int64_t position) {
+  // Reads that a seek has aborted are no fault of the file.
+  io_->error = 0;
+  io_->eof_reached = 0;
+  // Formats with pictures have their index there; without one a file is searched.
+  for (int index : {seek_stream_, tracks_[0].stream->index}) {
+    if (index < 0) continue;
+    const AVRational base = demuxer_->streams[index]->time_base;
+    const int64_t target = av_rescale_q(origin_ + position, kUnits, base);
+    if (av_seek_frame(demuxer_.get(), index, target, AVSEEK_FLAG_BACKWARD) >= 0) return true;
+  }
+  return false;
 }
 
 void MediaFile::ReadTo(int64_t position) {

@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "codecs/arriving_input.h"
 #include "platform/base/ref_counted.h"
 #include "platform/ffmpeg/ffmpeg.h"
 #include "platform/graph/media_time.h"
@@ -13,6 +14,9 @@ namespace codecs {
 
 // One thread uses it at a time. Times are in units of 100 ns and count from the
 // beginning of the song.
+//
+// Of a stream that is still arriving it waits only for what it is asked for. Its end is
+// awaited only where the format can't begin without it.
 class MediaFile {
  public:
   // Null when the stream has no sound in a format of ours. Whatever the data
@@ -43,20 +47,26 @@ class MediaFile {
     int64_t end;  // of the last packet: the start of one that tells none
   };
 
-  explicit MediaFile(scoped_refptr<ISourceStream> stream) : stream_(std::move(stream)) {}
+  explicit MediaFile(scoped_refptr<ISourceStream> stream)
+      : stream_(std::move(stream)), arriving_(ArrivingInput::For(stream_)) {}
   // Reads the headers. False when there is nothing to play, and no track then.
   bool Load();
+  bool OpenDemuxer();
+  // In the index or in the data. False when the position wasn't found.
+  bool Search(int64_t position);
   int64_t FindDuration();
   // From the beginning on, packet by packet.
   void ReadTo(int64_t position);
 
   const scoped_refptr<ISourceStream> stream_;
+  const std::unique_ptr<ArrivingInput> arriving_;  // null for a stream that never waits
   ffmpeg::IoContext io_;
   ffmpeg::Demuxer demuxer_;
   std::vector<Track> tracks_;
   int seek_stream_ = -1;  // by which libavformat would seek, or negative
   int64_t origin_ = 0;    // where the song begins, in libavformat's times
   int64_t duration_ = 0;
+  std::optional<int64_t> skip_to_;  // the rest of a seek: packets before it are dropped
   int64_t cover_bytes_ = 0;
   int64_t measured_bit_rate_ = 0;  // 0 where the file tells one
   bool at_beginning_ = true;       // nothing has been read yet

@@ -4,6 +4,7 @@
 #include "codecs/decoder_filter.h"
 #include "codecs/encoders.h"
 #include "codecs/format_names.h"
+#include "codecs/player_settings.h"
 #include "codecs/splitter.h"
 #include "codecs/track_type.h"
 #include "common/unknown.h"
@@ -78,6 +79,11 @@ ZENMO_EXPORT HRESULT DllGetClassObject(REFCLSID clsid, REFIID iid, void** out) {
 }
 
 ZENMO_EXPORT HRESULT DllCanUnloadNow() { return codecs::objects_alive == 0 ? S_OK : S_FALSE; }
+
+ZENMO_EXPORT void zenmo_SetPlayerConfigDelegate(PlayerSettings* settings) {
+  codecs::g_player_settings = settings;
+}
+static_assert(std::is_same_v<decltype(zenmo_SetPlayerConfigDelegate), SetPlayerConfigFunction>);
 
 // Strict or not, libavformat knows one way to look at data.
 ZENMO_EXPORT bool QueryMediaInfo(ISourceStream* stream, bool, int64_t* duration, int* bit_rate,

@@ -11,11 +11,21 @@ namespace {
 // Of one track. No sound file lets its tracks drift that far apart.
 constexpr int64_t kMostQueuedBytes = 16 << 20;
 constexpr size_t kMostQueuedPackets = 4096;
+// From one packet to the next. More is a jump of the times, as between the songs of a radio.
+constexpr int64_t kLongestStep = 10 * kUnitsPerSecond;
 
 }  // namespace
 
 bool Splitter::Queue::IsFull() const {
   return bytes >= kMostQueuedBytes || packets.size() >= kMostQueuedPackets;
+}
+
+void Splitter::Queue::Push(MediaFile::Packet packet, int64_t from) {
+  const int64_t step = std::max(packet.end, from) - std::max(last_end, from);
+  if (step > 0 && step <= kLongestStep) last_mark += step;
+  last_end = packet.end;
+  bytes += packet.data->size;
+  packets.push_back({std::move(packet), last_mark});
 }
 
 Splitter::Splitter(IUnknown* outer)
@@ -35,6 +45,7 @@ HRESULT Splitter::Open(scoped_refptr<IAsyncReader> reader) {
   file_ = MediaFile::Open(zenmo::Query<ISourceStream>(reader));
   if (!file_) return VFW_E_UNKNOWN_FILE_TYPE;
   translator_ = zenmo::Query<IFaultTranslator>(reader);
+  arriving_ = zenmo::Query<ISourceStreamBuffering>(reader);
   reader_ = std::move(reader);
   duration_ = file_->duration();
   start_position_ = 0;
@@ -57,6 +68,8 @@ void Splitter::Close() {
   IncrementPinVersion();
   queues_.clear();
   file_ = nullptr;
+  SetListener(nullptr);  // the stream may still hold us for its own
+  arriving_ = nullptr;
   translator_ = nullptr;
   reader_ = nullptr;
 }
@@ -81,6 +94,13 @@ HRESULT Splitter::StartStreaming() {
   seek_target_ = start_position_;
   at_end_ = false;
   streaming_ = true;
+  prebuffering_ = arriving_ != nullptr;
+  Reset();
+  if (arriving_) {
+    arriving_->SetListener(this);
+    if (!read_ahead_thread_.Start()) return E_FAIL;
+    read_ahead_thread_.message_loop()->PostTask(FROM_HERE, [this] { ReadAhead(); });
+  }
   for (auto& pin : outputs_) {
     if (!pin->IsConnected()) continue;
     if (!pin->Start(start_position_, stop_position_ < 0 ? INT64_MAX : stop_position_.load())) {
@@ -100,6 +120,7 @@ void Splitter::StopStreaming() {
   reader_->BeginFlush();
   for (auto& pin : outputs_) pin->DeliverBeginFlush();
   for (auto& pin : outputs_) pin->WaitForEnd();
+  read_ahead_thread_.Stop();
   reader_->EndFlush();
   for (auto& pin : outputs_) pin->DeliverEndFlush();
   for (Queue& queue : queues_) queue = Queue();
@@ -132,6 +153,51 @@ HRESULT Splitter::SetPositions(LONGLONG* current, DWORD current_flags, LONGLONG*
   if (current_mode) start_position_ = *current;
   if (stop_mode) stop_position_ = *stop;
   return was_streaming ? StartStreaming() : S_OK;
+}
+
+// ---- A stream that is still arriving
+
+bool Splitter::IsStreamIncomplete() {
+  LONGLONG total, available;
+  return !reader_ || FAILED(reader_->Length(&total, &available)) || available != total;
+}
+
+HRESULT Splitter::Invoke(int) {
+  CheckUnderrun();
+  return S_OK;
+}
+
+bool Splitter::IsFarEnoughAhead() {
+  bool is_wanted = false;
+  for (size_t track = 0; track < queues_.size(); ++track) {
+    if (!queues_[track].wanted || !outputs_[track]->IsConnected()) continue;
+    if (queues_[track].packets.empty()) return false;
+    is_wanted = true;
+  }
+  return !is_wanted || GetBufferedDuration() > 2 * std::max(FullBuffer(), InitialBuffer());
+}
+
+void Splitter::ReadAhead() {
+  const int64_t stop = stop_position_ < 0 ? INT64_MAX : stop_position_.load();
+  const auto is_past_stop = [stop](const Queue& queue) { return queue.last_end >= stop; };
+  bool told_end = false;
+  TellClockIfPrebuffering(this, true);
+  std::unique_lock hold(queues_mutex_);
+  while (!cancelled_ && !at_end_) {
+    const bool full = std::ranges::any_of(queues_, &Queue::IsFull);
+    SetQueuesFull(full);
+    if (full || IsFarEnoughAhead()) {
+      changed_.wait(hold);
+      continue;
+    }
+    ReadPacket(&hold);
+    const bool has_all = at_end_ || std::ranges::any_of(queues_, is_past_stop);
+    if (has_all && !std::exchange(told_end, true)) OnEndOfStream();
+    const bool may_begin = has_all || GetBufferedDuration() > GetPrebufferDuration() ||
+                           std::ranges::any_of(queues_, &Queue::IsFull);
+    if (may_begin && std::exchange(prebuffering_, false)) TellClockIfPrebuffering(this, false);
+  }
+  TellClockIfPrebuffering(this, false);
 }
 
 // ---- Synchronous mode
@@ -190,10 +256,10 @@ std::optional<MediaFile::Packet> Splitter::NextPacket(int track) {
   std::unique_lock hold(queues_mutex_);
   Queue& own = queues_[track];
   bool blocked = false;
-  while (!cancelled_ && own.packets.empty() && !at_end_) {
+  while (!cancelled_ && (own.packets.empty() || prebuffering_) && !at_end_) {
     const bool no_room = std::ranges::any_of(queues_, &Queue::IsFull);
     if (no_room && !std::exchange(blocked, true)) TellClockIfBlocked(this, ++blocked_tracks_ > 0);
-    if (no_room || reading_) {
+    if (no_room || reading_ || arriving_) {
       changed_.wait(hold);
     } else {
       ReadPacket(&hold);
@@ -201,11 +267,12 @@ std::optional<MediaFile::Packet> Splitter::NextPacket(int track) {
   }
   if (blocked) TellClockIfBlocked(this, --blocked_tracks_ > 0);
   if (cancelled_ || own.packets.empty()) return std::nullopt;
-  MediaFile::Packet packet = std::move(own.packets.front());
+  Queue::Entry entry = std::move(own.packets.front());
   own.packets.pop_front();
-  own.bytes -= packet.data->size;
+  own.bytes -= entry.packet.data->size;
+  if (entry.mark > delivered_time()) UpdateDeliveredTime(entry.mark);
   changed_.notify_all();
-  return packet;
+  return std::move(entry.packet);
 }
 
 void Splitter::ReadPacket(std::unique_lock<std::mutex>* hold) {
@@ -225,8 +292,8 @@ void Splitter::ReadPacket(std::unique_lock<std::mutex>* hold) {
   if (!packet || packet->track >= std::ssize(outputs_)) return;
   Queue& queue = queues_[packet->track];
   if (!queue.wanted || !outputs_[packet->track]->IsConnected()) return;
-  queue.bytes += packet->data->size;
-  queue.packets.push_back(std::move(*packet));
+  queue.Push(std::move(*packet), start_position_);
+  if (queue.last_mark > demuxed_time()) UpdateDemuxedTime(queue.last_mark);
 }
 
 void Splitter::OnTrackEnded(int track) {

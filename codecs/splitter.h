@@ -6,9 +6,11 @@
 #include <mutex>
 
 #include "codecs/media_file.h"
+#include "codecs/player_settings.h"
 #include "codecs/splitter_pins.h"
 #include "platform/graph/base_filter.h"
 #include "platform/graph/filter_graph.h"
+#include "playcore/include/base_buffering_control.h"
 #include "playcore/include/fault_translator.h"
 #include "playcore/include/sync_media_data_pusher.h"
 
@@ -18,16 +20,26 @@ namespace codecs {
 // a queue, and reads on when that is empty; what it finds of the other tracks goes
 // into theirs. While one of those is full, it waits for that track to go on.
 //
+// A stream that is still arriving is read by one more thread instead, ahead of the sound,
+// and the listener of IBufferingControl hears when that runs short.
+//
 // A seek ends the threads and starts new ones; the first of them moves the file.
 //
 // In synchronous mode there are neither threads nor queues: PushRange reads and delivers.
 class Splitter : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMediaSeeking,
-                                            ISyncMediaDataPusher> {
+                                            BufferingControl, ISyncMediaDataPusher>,
+                 public IAsyncCallback {
  public:
   static constexpr CLSID kClsid = GUID::Parse("D0F0AAB1-5A81-4FEC-82FA-C992AA968389");
 
   explicit Splitter(IUnknown* outer);
   ~Splitter() override;
+
+  // IAsyncCallback is handed out directly, QueryInterface doesn't answer it.
+  HRESULT QueryInterface(REFIID iid, void** out) override { return OuterQueryInterface(iid, out); }
+  ULONG AddRef() override { return OuterAddRef(); }
+  ULONG Release() override { return OuterRelease(); }
+  HRESULT Invoke(int ignored) override;
 
   // The output pins in the order of their tracks, then the input.
   int GetPinCount() override { return static_cast<int>(outputs_.size()) + 1; }
@@ -62,17 +74,35 @@ class Splitter : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMedi
 
  private:
   struct Queue {
-    bool IsFull() const;
+    struct Entry {
+      MediaFile::Packet packet;
+      int64_t mark;  // how much the track has to be heard in this run, with this packet
+    };
 
-    std::deque<MediaFile::Packet> packets;
+    bool IsFull() const;
+    // Of the packet, what lies before `from` isn't heard.
+    void Push(MediaFile::Packet packet, int64_t from);
+
+    std::deque<Entry> packets;
+    int64_t last_end = 0;
+    int64_t last_mark = 0;
     int64_t bytes = 0;
     bool wanted = true;
   };
+
+  // BufferingControl
+  int64_t ContainerDuration() override { return duration_; }
+  bool IsStreamIncomplete() override;
+  PlayerSettings* settings() override { return g_player_settings; }
 
   HRESULT StartStreaming();
   void StopStreaming();
   // S_FALSE when the file ends before `to`.
   HRESULT PushPackets(int64_t from, int64_t to);
+
+  // The whole work of the thread for an arriving stream.
+  void ReadAhead();
+  bool IsFarEnoughAhead();  // under the lock
 
   // Under the lock, of which it lets go while it reads.
   void ReadPacket(std::unique_lock<std::mutex>* hold);
@@ -84,7 +114,8 @@ class Splitter : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMedi
   std::vector<std::unique_ptr<SplitterOutputPin>> former_outputs_;
 
   scoped_refptr<IAsyncReader> reader_;
-  scoped_refptr<IFaultTranslator> translator_;  // may be null
+  scoped_refptr<IFaultTranslator> translator_;      // may be null
+  scoped_refptr<ISourceStreamBuffering> arriving_;  // null for a stream that never waits
   std::unique_ptr<MediaFile> file_;
   std::atomic<int64_t> duration_{0};
   std::atomic<int64_t> stop_position_{-1};  // negative for none
@@ -99,7 +130,10 @@ class Splitter : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMedi
   std::optional<int64_t> seek_target_;
   bool reading_ = false;  // a thread is using the file
   bool at_end_ = false;
-  int blocked_tracks_ = 0;  // that have found no room, and still have no packet
+  bool prebuffering_ = false;  // the tracks wait until there is enough to begin with
+  int blocked_tracks_ = 0;     // that have found no room, and still have no packet
+
+  base::Thread read_ahead_thread_{"Codec read-ahead"};
 };
 
 }  // namespace codecs

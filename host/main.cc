@@ -1,23 +1,27 @@
-// Plays one file, or a short tune: the smallest host of the player core.
+// Plays one file or address, or a short tune: the smallest host of the player core.
 #include <fcntl.h>
 
 #include <cstdio>
 #include <string_view>
 
+#include "host/address_player.h"
 #include "host/descriptor_stream.h"
 #include "host/printing_sink.h"
 #include "host/tune.h"
 #include "platform/base/native_library.h"
 
 constexpr char kUsage[] =
-    "Usage: play [FILE]\n"
-    "Plays the file, or without one a short tune.\n"
+    "Usage: play [FILE | URL]\n"
+    "Plays the file or the address, or without one a short tune.\n"
     "ZENMO_SOUND chooses where the sound goes: alsa, alsa:<device>, file:<path> or null.\n";
 
 int main(int argc, char** argv) {
   if (argc > 1 && argv[1] == std::string_view("--help")) {
     fputs(kUsage, stdout);
     return 0;
+  }
+  if (argc > 1 && std::string_view(argv[1]).find("://") != std::string_view::npos) {
+    return PlayAddress(argv[1]) ? 0 : 1;
   }
   base::ScopedFD file = argc > 1 ? base::ScopedFD(open(argv[1], O_RDONLY)) : MakeTune();
   if (!file.is_valid()) {

@@ -2,24 +2,7 @@
 
 #include <cstdio>
 
-#include "platform/graph/media_time.h"
 #include "playcore/include/media_error_event.h"
-
-namespace {
-
-const char* SampleName(int32_t kind) {
-  switch (kind) {
-    case kFloatSamples: return "float";
-    case kDsdSamples: return "DSD";
-    default: return "integer";
-  }
-}
-
-void PrintTime(int64_t seconds) {
-  printf("%lld:%02lld", static_cast<long long>(seconds / 60), static_cast<long long>(seconds % 60));
-}
-
-}  // namespace
 
 // The player itself would try again until the device is back.
 class PrintingSink::DeviceFailures : public zenmo::Implements<IMediaErrorEventSink> {
@@ -55,26 +38,7 @@ void PrintingSink::OnOpening(intptr_t) { puts("Opening"); }
 void PrintingSink::OnOpened(intptr_t) {
   PlayInfo info{};
   player_->GetPlayInfo(&info);
-  duration_ = info.duration;
-  printf("%s, %d channel%s, %d Hz, %d-bit %s samples, %d kbit/s\n", info.format_name, info.channels,
-         info.channels == 1 ? "" : "s", info.sample_rate, info.bits_per_sample,
-         SampleName(info.sample_kind), info.bit_rate / 1000);
-}
-
-void PrintingSink::OnPosition(intptr_t, int64_t position) {
-  int64_t second = position / kUnitsPerSecond;
-  if (second == printed_second_) return;
-  printed_second_ = second;
-  putchar('\r');
-  PrintTime(second);
-  printf(" of ");
-  PrintTime(duration_ / kUnitsPerSecond);
-  fflush(stdout);
-}
-
-void PrintingSink::OnBufferingProgress(intptr_t, int64_t percent) {
-  printf("\rWaiting for data: %d %%", static_cast<int>(percent));
-  fflush(stdout);
+  lines_.PrintOpened(info);
 }
 
 void PrintingSink::OnEnded(intptr_t) {

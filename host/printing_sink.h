@@ -4,6 +4,7 @@
 #include <atomic>
 
 #include "common/unknown.h"
+#include "host/status_lines.h"
 #include "platform/base/waitable_event.h"
 #include "playcore/include/core_player.h"
 
@@ -23,10 +24,10 @@ class PrintingSink : public zenmo::Implements<ICorePlayer2Sink> {
   void OnEnded(intptr_t) override;
   void Reserved9() override {}
   void OnPlaybackState8(intptr_t) override {}
-  void OnBufferingProgress(intptr_t, int64_t percent) override;
+  void OnBufferingProgress(intptr_t, int64_t percent) override { lines_.PrintWaiting(percent); }
   void OnBufferingDone(intptr_t) override {}
-  void OnPosition(intptr_t, int64_t position) override;
-  void OnDuration(intptr_t, int64_t duration) override { duration_ = duration; }
+  void OnPosition(intptr_t, int64_t position) override { lines_.PrintPosition(position); }
+  void OnDuration(intptr_t, int64_t duration) override { lines_.set_duration(duration); }
   void OnGeneralError(intptr_t, uint32_t result, int) override;
   void OnNoAudioDevice() override;
   void OnUnrecognizedMedia(intptr_t) override;
@@ -42,8 +43,7 @@ class PrintingSink : public zenmo::Implements<ICorePlayer2Sink> {
   void Fail();
 
   ICorePlayer2* player_ = nullptr;
-  int64_t duration_ = 0;
-  int64_t printed_second_ = -1;
+  StatusLines lines_;
   std::atomic<bool> failed_{false};
   base::WaitableEvent finished_{true, false};
 };

@@ -17,6 +17,7 @@ extern "C" {
 #include <algorithm>
 #include <memory>
 
+#include "platform/ffmpeg/id3_tags.h"
 #include "platform/ffmpeg/mp4_table_check.h"
 
 namespace ffmpeg {
@@ -88,7 +89,9 @@ IoContext ReadFrom(Stream* stream) {
   auto seek = [](void* opaque, int64_t position, int whence) -> int64_t {
     auto* stream = static_cast<Stream*>(opaque);
     int64_t size = 0;
-    if (whence & AVSEEK_SIZE) return stream->GetSize(&size) < 0 ? AVERROR(ENOSYS) : size;
+    if (whence & AVSEEK_SIZE) {
+      return stream->GetSize(&size) < 0 || size == INT64_MAX ? AVERROR(ENOSYS) : size;
+    }
     if ((whence & ~AVSEEK_FORCE) != SEEK_SET || position < 0) return AVERROR(EINVAL);
     return stream->Seek(position) < 0 ? AVERROR(EIO) : position;
   };
@@ -96,21 +99,34 @@ IoContext ReadFrom(Stream* stream) {
   return IoContext(avio_alloc_context(buffer, kIoBufferSize, 0, stream, read, nullptr, seek));
 }
 
+// How much of data that is still arriving may be read to tell its format. What libavformat
+// isn't sure of, such as radio that is joined in mid-frame, would keep it waiting for seconds.
+inline unsigned ShortProbeSize(AVIOContext* io) {
+  constexpr int64_t kBehindTags = 16 << 10;
+  constexpr int64_t kLargestProbe = 1 << 20;  // libavformat's own
+  const int64_t tags = SkipId3Tags(io);
+  avio_seek(io, 0, SEEK_SET);
+  return static_cast<unsigned>(tags < kLargestProbe ? tags + kBehindTags : kLargestProbe);
+}
+
 // Null when the data is in none of the formats, which are named as libavformat
 // does and separated by commas. `options`, which may be null, are the demuxer's.
 // Nothing else is opened, whatever files or addresses the data names. An MP4 file has
-// to pass Mp4TableCheck, which explains `is_arriving`.
+// to pass Mp4TableCheck. Of data that `is_arriving` no more is probed than needed, and the
+// boxes behind an MP4 file's tables and first samples are left for later.
 inline Demuxer OpenDemuxer(AVIOContext* io, const char* formats, Dictionary* options = nullptr,
                            bool is_arriving = false) {
   const AVInputFormat* format = nullptr;
-  if (av_probe_input_buffer2(io, &format, "", nullptr, 0, 0) < 0) return nullptr;
-  if (format == av_find_input_format("mov") &&
-      (!Mp4TableCheck::IsPlausible(io, is_arriving) || avio_seek(io, 0, SEEK_SET) != 0)) {
+  const unsigned probe_size = is_arriving ? ShortProbeSize(io) : 0;
+  if (av_probe_input_buffer2(io, &format, "", nullptr, 0, probe_size) < 0) return nullptr;
+  const bool is_mp4 = format == av_find_input_format("mov");
+  if (is_mp4 && (!Mp4TableCheck::IsPlausible(io, is_arriving) || avio_seek(io, 0, SEEK_SET) != 0)) {
     return nullptr;
   }
   AVFormatContext* context = avformat_alloc_context();
   if (!context) return nullptr;
   context->pb = io;
+  if (is_mp4 && is_arriving) context->flags |= AVFMT_FLAG_IGNIDX;
   context->format_whitelist = av_strdup(formats);
   context->io_open = [](AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) {
     return AVERROR(EPERM);

@@ -13,6 +13,8 @@ extern "C" {
 #include <string_view>
 #include <utility>
 
+#include "platform/ffmpeg/id3_tags.h"
+
 namespace ffmpeg {
 
 // Walks the boxes as leniently as libavformat does.
@@ -20,12 +22,13 @@ class Mp4TableCheck {
  public:
   // False when a table has more entries than its box holds, when the file has more
   // samples than bytes, and for compressed tables. Of a file that `is_arriving`, fragments
-  // behind an index aren't fetched for this. It moves the context's position.
+  // behind an index or behind the first samples aren't fetched for this. It moves the context's
+  // position.
   static bool IsPlausible(AVIOContext* io, bool is_arriving) {
     Mp4TableCheck check(io, is_arriving);
     const int64_t size = avio_size(io);
     check.is_size_known_ = size > 0;
-    return check.Walk(check.SkipId3Tags(), size > 0 ? size : INT64_MAX / 2, 0) &&
+    return check.Walk(SkipId3Tags(io), size > 0 ? size : INT64_MAX / 2, 0) &&
            check.samples_ <= (size > 0 ? size : kAssumedSize) + kSpareSamples;
   }
 
@@ -64,18 +67,8 @@ class Mp4TableCheck {
     return avio_seek(io_, position, SEEK_SET) == position ? avio_rb32(io_) : 0;
   }
 
-  int64_t SkipId3Tags() {
-    int64_t at = 0;
-    while (TextAt(at).starts_with("ID3")) {
-      const bool has_footer = TextAt(at + 5)[0] & 0x10;
-      int64_t size = 0;
-      for (const char seven_bits : TextAt(at + 6)) size = size << 7 | (seven_bits & 0x7F);
-      at += 10 + size + (has_footer ? 10 : 0);
-    }
-    return at;
-  }
-
   bool Walk(int64_t at, int64_t end, int depth) {
+    bool has_movie = false, has_samples = false;
     while (depth < kDeepest && end - at >= 8) {
       int64_t size = NumberAt(at);
       const std::string type = TextAt(at + 4);
@@ -85,7 +78,10 @@ class Mp4TableCheck {
       if (size < data - at || avio_feof(io_)) break;
       if (!CheckBox(type, data, at + size, depth)) return false;
       at += size;
-      if ((type == "moov" && !is_size_known_) || (type == "sidx" && is_arriving_)) break;
+      has_movie |= type == "moov";
+      has_samples |= type == "mdat";
+      if (has_movie && !is_size_known_) break;
+      if (is_arriving_ && (type == "sidx" || (depth == 0 && has_movie && has_samples))) break;
     }
     return true;
   }

@@ -13,14 +13,25 @@ struct ISoundLedClock : IUnknown {
   // True while the splitter has no sound to give, and can't read on before another
   // track has moved: the clock then doesn't wait for sound. Any thread.
   virtual void SetSplitterBlocked(bool blocked) = 0;
+  // True while the splitter waits for the first data of a run: the clock stands still
+  // then too, although no sound has begun. Any thread.
+  virtual void SetSplitterPrebuffering(bool prebuffering) = 0;
 
  protected:
   ~ISoundLedClock() = default;
 };
 
-// Tells the splitter's clock, if it is of that kind.
-inline void TellClockIfBlocked(IBaseFilter* splitter, bool blocked) {
+// The splitter's clock, if it is of that kind.
+inline scoped_refptr<ISoundLedClock> SoundLedClockOf(IBaseFilter* splitter) {
   scoped_refptr<IReferenceClock> clock;
   splitter->GetSyncSource(clock.Receive());
-  if (auto led = zenmo::Query<ISoundLedClock>(clock)) led->SetSplitterBlocked(blocked);
+  return zenmo::Query<ISoundLedClock>(clock);
+}
+
+inline void TellClockIfPrebuffering(IBaseFilter* splitter, bool prebuffering) {
+  if (auto clock = SoundLedClockOf(splitter)) clock->SetSplitterPrebuffering(prebuffering);
+}
+
+inline void TellClockIfBlocked(IBaseFilter* splitter, bool blocked) {
+  if (auto clock = SoundLedClockOf(splitter)) clock->SetSplitterBlocked(blocked);
 }

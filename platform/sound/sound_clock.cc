@@ -25,7 +25,7 @@ void SoundClock::Advance() {
   const REFERENCE_TIME elapsed = now - system_time_;
   system_time_ = now;
   if (!start_ || !heard_) {
-    time_ += elapsed;
+    if (!splitter_prebuffering_) time_ += elapsed;
     return;
   }
   // In the opposite order of OnPlayed: new frames never meet an old lead.
@@ -46,6 +46,12 @@ HRESULT SoundClock::GetTime(REFERENCE_TIME* out) {
 void SoundClock::SetSplitterBlocked(bool blocked) {
   std::lock_guard hold(mutex_);
   splitter_blocked_ = blocked;
+}
+
+void SoundClock::SetSplitterPrebuffering(bool prebuffering) {
+  std::lock_guard hold(mutex_);
+  Advance();
+  splitter_prebuffering_ = prebuffering;
 }
 
 void SoundClock::Run(REFERENCE_TIME start) {

@@ -12,8 +12,8 @@ namespace sound {
 
 // While a running renderer is inside a segment of sound, the clock moves with the
 // frames that the device plays, and stands still when there are none. At all other
-// times it runs with the system's time. It never steps back: when it is ahead of
-// the sound, it waits for it.
+// times it runs with the system's time, unless the splitter prebuffers. It never steps back: when
+// it is ahead of the sound, it waits for it.
 //
 // Any thread may call it. OnPlayed takes no lock.
 class SoundClock
@@ -24,6 +24,7 @@ class SoundClock
 
   HRESULT GetTime(REFERENCE_TIME* out) override;
   void SetSplitterBlocked(bool blocked) override;
+  void SetSplitterPrebuffering(bool prebuffering) override;
 
   // The renderer's state. Stream time is 0 at `start`.
   void Run(REFERENCE_TIME start);
@@ -61,6 +62,7 @@ class SoundClock
   std::optional<REFERENCE_TIME> heard_;  // inside a segment
   int64_t queued_ = 0;                   // frames of the segment
   bool splitter_blocked_ = false;
+  bool splitter_prebuffering_ = false;
 };
 
 }  // namespace sound

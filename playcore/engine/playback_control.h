@@ -10,7 +10,7 @@
 
 #include "playcore/engine/audio_fading.h"
 #include "playcore/engine/playback_graph_builder.h"
-#include "playcore/formats/splitter/buffering_control.h"
+#include "playcore/include/buffering_control.h"
 
 namespace playcore {
 

@@ -23,7 +23,8 @@ using QueryMediaInfoFunction = bool(ISourceStream* stream, bool strict, int64_t*
                                     int* bit_rate, GUID* subtype, int* track_count,
                                     int* sample_rate, int* channels, int* bits_per_sample,
                                     int* data_offset, int* data_size);
-// "zenmo_SetPlayerConfigDelegate", called each time that a filter is made.
+// "zenmo_SetPlayerConfigDelegate", called each time that a filter is made. A splitter that
+// answers IBufferingControl finds its durations there: see base_buffering_control.h.
 using SetPlayerConfigFunction = void(PlayerSettings* settings);
 }
 

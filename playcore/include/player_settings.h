@@ -27,6 +27,10 @@ struct ProxySettings {
 
 class PlayerSettings {
  public:
+  // The defaults.
+  static constexpr base::TimeDelta kBufferDuration = base::TimeDelta::FromSeconds(4);
+  static constexpr base::TimeDelta kInitialBufferDuration = base::TimeDelta::FromSeconds(1);
+
   // Inside the player core only.
   static PlayerSettings* GetInstance();
 
@@ -66,8 +70,8 @@ class PlayerSettings {
   }
 
   ProxySettings proxy_;
-  base::TimeDelta buffer_duration_ = base::TimeDelta::FromSeconds(4);
-  base::TimeDelta initial_buffer_duration_ = base::TimeDelta::FromSeconds(1);
+  base::TimeDelta buffer_duration_ = kBufferDuration;
+  base::TimeDelta initial_buffer_duration_ = kInitialBufferDuration;
   mutable std::mutex lock_;
   std::wstring data_folder_;
   bool custom_presenter_ = true;

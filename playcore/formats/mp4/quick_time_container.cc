@@ -5,6 +5,7 @@
 #include <limits>
 #include <span>
 
+#include "common/unknown.h"
 #include "platform/graph/media_time.h"
 #include "playcore/formats/h264/h264_video_track.h"
 #include "playcore/formats/mp3/mpeg_audio_track.h"
@@ -66,7 +67,8 @@ bool QuickTimeContainer::Open() {
   options.Set("ignore_editlist", "1");
   options.Set("ignore_chapters", "1");
   io_ = ffmpeg::ReadFrom(stream.get());
-  if (io_) demuxer_ = ffmpeg::OpenDemuxer(io_.get(), "mov", &options);
+  const bool is_arriving = zenmo::Query<ISourceStreamBuffering>(stream) != nullptr;
+  if (io_) demuxer_ = ffmpeg::OpenDemuxer(io_.get(), "mov", &options, is_arriving);
   if (!demuxer_) return false;
   const int64_t milliseconds = demuxer_->duration / (AV_TIME_BASE / 1000);
   duration = milliseconds > 0 ? Scale(milliseconds, 10'000, 1) : kUnknownDuration;

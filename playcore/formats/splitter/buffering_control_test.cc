@@ -1,4 +1,4 @@
-#include "playcore/formats/splitter/buffering_control.h"
+#include "playcore/include/buffering_control.h"
 
 #include <gtest/gtest.h>
 

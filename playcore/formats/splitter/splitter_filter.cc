@@ -161,7 +161,7 @@ void BaseSplitter::ChooseReferenceStream() {
   auto played = std::ranges::find_if(output_pins_,
                                      [](const auto& entry) { return entry.second->IsConnected(); });
   if (played == output_pins_.end()) played = output_pins_.begin();
-  if (played != output_pins_.end()) set_reference_stream(played->first);
+  if (played != output_pins_.end()) reference_stream_ = played->first;
 }
 
 // ---- Seeks
@@ -248,6 +248,7 @@ void BaseSplitter::SeekPrivate(int64_t position, const Flag& flag) {
 }
 
 bool BaseSplitter::Reposition(int64_t position, const Flag& flag) {
+  if (buffering_) TellClockIfPrebuffering(this, true);
   segment_start_ = position;
   Reset();
   out_of_memory_ = false;
@@ -292,6 +293,7 @@ void BaseSplitter::PreBuffer() {
 }
 
 void BaseSplitter::BeginSegment(bool ready, int64_t start, const Flag& flag) {
+  if (buffering_) TellClockIfPrebuffering(this, false);
   if (!ready) {
     DeliverEndOfStreamAll(flag);
     return;
@@ -353,7 +355,7 @@ bool BaseSplitter::IsOutputFull() {
   const int64_t ahead = demuxed_time() - coordinator_.leader_time();
   if (ahead < kUnhurriedAhead) return false;
   std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  const int64_t buffer = PlayerSettings::GetInstance()->GetBufferDuration().InMicroseconds() * 10;
+  const int64_t buffer = FullBuffer();
   return ahead > (IsRunning() ? buffer : buffer * 2 + 1);
 }
 
@@ -396,7 +398,7 @@ bool BaseSplitter::RoutePacket(scoped_refptr<MediaPacket> packet, const Flag& fl
     pin->second->QueuePacket(std::move(packet), flag);
     // When the reference has ended, a stream that goes on takes its place.
     if (stop > demuxed_time() + kUnhurriedAhead && pin->second->IsConnected()) {
-      set_reference_stream(stream_number);
+      reference_stream_ = stream_number;
     }
   }
   if (stream_number == reference_stream()) UpdateDemuxedTime(stop);

@@ -9,12 +9,12 @@
 #include "platform/base/waitable_event.h"
 #include "platform/graph/base_filter.h"
 #include "playcore/common/se_translated_thread.h"
-#include "playcore/formats/splitter/buffering_control.h"
 #include "playcore/formats/splitter/media_container.h"
 #include "playcore/formats/splitter/media_seeking.h"
 #include "playcore/formats/splitter/splitter_faces.h"
 #include "playcore/formats/splitter/splitter_input_pin.h"
 #include "playcore/formats/splitter/splitter_output_pin.h"
+#include "playcore/include/base_buffering_control.h"
 #include "playcore/include/sync_media_data_pusher.h"
 
 namespace playcore {
@@ -75,6 +75,8 @@ class BaseSplitter
   // From an output pin: the song ends there.
   void OnOutOfMemory() { out_of_memory_ = true; }
 
+  // The stream whose packets move the marks of buffering.
+  int32_t reference_stream() const { return reference_stream_; }
   MediaContainer* container() const { return container_.get(); }
   ParallelCoordinator* coordinator() { return &coordinator_; }
 
@@ -98,6 +100,7 @@ class BaseSplitter
 
   int64_t ContainerDuration() override;
   bool IsStreamIncomplete() override;
+  PlayerSettings* settings() override { return PlayerSettings::GetInstance(); }
   void SetPositionImpl(int64_t position) override;
 
   // The tasks of a run.
@@ -145,6 +148,7 @@ class BaseSplitter
   bool sync_mode_ = false;
   Flag flag_;  // of the latest run
 
+  std::atomic<int32_t> reference_stream_{1};
   std::atomic<bool> out_of_memory_{false};
 
   // For whoever reads.

@@ -389,6 +389,7 @@ TEST_F(SplitterTest, FreesTheClockWhenASoundTrackHasEndedAndAnotherWaits) {
   class Clock : public zenmo::ImplementsOn<base_classes_port::BaseReferenceClock, ISoundLedClock> {
    public:
     Clock() : ImplementsOn("", nullptr, nullptr) {}
+    void SetSplitterPrebuffering(bool) override {}
     void SetSplitterBlocked(bool blocked) override {
       if (blocked) freed.Signal();
     }

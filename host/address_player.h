@@ -1,0 +1,8 @@
+// Plays an address. That takes the older player, which reports to a window.
+#pragma once
+
+#include <string_view>
+
+// Prints what it hears until the song is over. False when the song couldn't be played, or
+// not to its end.
+bool PlayAddress(std::string_view url);
