@@ -19,10 +19,13 @@ void MessagesThroughOneSession(benchmark::State& state) {
   int64_t count = 0;
   for (auto _ : state) {
     for (int i = 0; i < kAtOnce; ++i) session->Send(IPC::kTransportControl, R"({"type":9999})");
-    for (int i = 0; i < kAtOnce; ++i) {
+    for (int notices = 0; notices < kAtOnce;) {
       const auto answer = session->Next(kLimit);
-      const std::string number = "{\"ipcSendId\":\"" + std::to_string(++count) + "\",\"type\":99}";
-      if (!answer || answer->text != number) return state.SkipWithError("a message is missing");
+      const std::string number = "\"ipcSendId\":\"" + std::to_string(++count) + "\"";
+      if (!answer || answer->text.find(number) == std::string::npos) {
+        return state.SkipWithError("a message is missing");
+      }
+      notices += answer->text.ends_with("\"type\":99}");  // the others report counters
     }
   }
   state.SetItemsProcessed(count);

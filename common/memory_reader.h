@@ -23,6 +23,14 @@ class MemoryReader {
     return copied;
   }
 
+  // A value in the machine's byte order.
+  template <class T>
+  T Read() {
+    T value;
+    Read(&value, sizeof(value));
+    return value;
+  }
+
   size_t position() const { return position_; }
   void set_position(size_t position) { position_ = position; }
 

@@ -24,6 +24,12 @@ class MemoryWriter {
     return copied;
   }
 
+  // A value in the machine's byte order.
+  template <class T>
+  size_t Write(const T& value) {
+    return Write(&value, sizeof(value));
+  }
+
   // The highest position that was written.
   size_t length() const { return length_; }
   size_t position() const { return position_; }

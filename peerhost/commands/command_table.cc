@@ -77,6 +77,47 @@ constexpr Row kRows[] = {
 
     {TC::kQueryKey, kKeys, Call<&KeyCommands::QueryKey>},
 
+    {TC::kTransferConfig, kNothing, Call<&TransferConfigCommand::ApplyTransferConfig>},
+
+    {TC::kNextPlaying, kP2P, Call<&TaskCommands::SetNextPlaying>},
+    {TC::kLowMode, kP2P, Call<&TaskCommands::SetLowMode>},
+    {TC::kSleep, kP2P, Call<&TaskCommands::SetSleep>},
+    {TC::kTransferMode, kP2P, Call<&TaskCommands::SetTransferMode>},
+    {TC::kTaskFlagA, kP2P, Call<&TaskCommands::ReportTaskFlagA>},
+    {TC::kTaskFlagB, kP2P, Call<&TaskCommands::ReportTaskFlagB>},
+    {TC::kTaskDownloadedKB, kP2P, Call<&TaskCommands::ReportTaskDownloadedKB>},
+    {TC::kStopTasksOnClose, kNothing, Call<&TaskCommands::SetStopTasksOnClose>},
+
+    {TC::kObserveTaskDetail, kP2P, Call<&TaskDetails::ObserveTaskDetail>},
+    {TC::kUnobserveTaskDetail, kP2P, Call<&TaskDetails::UnobserveTaskDetail>},
+
+    {TC::kObserveLocalFiles, kNothing, Call<&LocalFileCheck::SetObserveLocalFiles>},
+    {TC::kLocalFileCheck, kP2P, Call<&LocalFileCheck::AnswerLocalFileCheck>},
+
+    {TC::kTaskSourceStat, kP2P, Call<&TaskStatistics::QueryTaskSourceStat>},
+    {TC::kCloudRequestInfos, kP2P, Call<&TaskStatistics::TakeCloudRequestInfos>},
+    {TC::kTaskMusicInfo, kP2P, Call<&TaskStatistics::QueryTaskMusicInfo>},
+    {TC::kTaskDownloadStat, kP2P, Call<&TaskStatistics::ReportTaskDownloadStat>},
+    {TC::kTaskResultStat, kP2P, Call<&TaskStatistics::ReportTaskResultStat>},
+    {TC::kTaskPlayStat, kP2P, Call<&TaskStatistics::ReportTaskPlayStat>},
+
+    {kP2PTestControl, kNothing, Call<&P2PTestControl::HandleP2PDownloadTestControl>},
+
+    {TC::kUploadChannelCount, kP2P, Call<&UploadLimits::SetUploadChannelCount>},
+    {TC::kUploadBandLimit, kP2P, Call<&UploadLimits::SetUploadBandLimit>},
+    {TC::kUploadStatistics, kP2P, Call<&UploadLimits::ReportUploadStatistics>},
+
+    {CU::kEnable, kUploader, Call<&CloudUpload::EnableCloudUpload>},
+    {CU::kDisable, kUploader, Call<&CloudUpload::DisableCloudUpload>},
+    {CU::kUploadUrls, kUploader, Call<&CloudUpload::SetCloudUploadUrls>},
+    {CU::kAddFile, kUploader, Call<&CloudUpload::AddCloudUploadFile>},
+    {CU::kRemoveFile, kUploader, Call<&CloudUpload::RemoveCloudUploadFile>},
+    {CU::kPauseFile, kUploader, Call<&CloudUpload::PauseCloudUploadFile>},
+    {CU::kPauseSession, kUploader, Call<&CloudUpload::PauseCloudUploadSession>},
+    {CU::kResumeFile, kUploader, Call<&CloudUpload::ResumeCloudUploadFile>},
+    {CU::kResumeSession, kUploader, Call<&CloudUpload::ResumeCloudUploadSession>},
+    {CU::kQueryFileInfo, kUploader, Call<&CloudUpload::QueryCloudUploadFileInfo>},
+
     {TC::kExceptionTest, kNothing, Call<&CrashTest::ExceptionTest>},
 };
 

@@ -25,6 +25,17 @@ std::optional<int64_t> Request::Int64(std::string_view key) const {
   return GetInt64Field(&json, key, &value) ? std::optional(value) : std::nullopt;
 }
 
+std::optional<base::MD5Digest> Request::Hash() const {
+  base::MD5Digest hash;
+  return GetHashField(&json, "hash", &hash) ? std::optional(hash) : std::nullopt;
+}
+
+base::MD5Digest Request::PaddedHash() const {
+  base::MD5Digest hash{};
+  GetHashField(&json, "hash", &hash);
+  return hash;
+}
+
 std::optional<int> Request::Limit(std::string_view key) const {
   constexpr int kNone = -2;
   const int limit = Integer(key, kNone);

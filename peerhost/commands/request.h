@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/base/md5.h"
 #include "platform/base/values.h"
 
 namespace transfer {
@@ -19,6 +20,9 @@ struct Request {
   std::optional<int64_t> Int64(std::string_view key) const;
   // The host's own number for the request.
   std::optional<int64_t> Serial() const { return Int64("serialID"); }
+  // "hash": none unless it is Base64 of 16 bytes or more, or else filled up with zeros.
+  std::optional<base::MD5Digest> Hash() const;
+  base::MD5Digest PaddedHash() const;
   // "msTimeout" or "tryCount". -2 says that there is none, since -1 asks for the core's default.
   std::optional<int> Limit(std::string_view key) const;
 

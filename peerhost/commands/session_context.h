@@ -14,6 +14,10 @@
 #include "peerhost/service/network_core.h"
 #include "platform/base/task_runner.h"
 
+namespace p2p_test {
+class P2PDownloadHub;
+}
+
 namespace transfer {
 
 // What the service has beside the core, and shares with every session. Each may be empty.
@@ -21,6 +25,11 @@ struct ServiceObjects {
   // The figures of the bandwidth tests, -1 while one has no result.
   std::function<int32_t()> upload_bandwidth = {};
   std::function<int32_t()> download_bandwidth = {};
+  std::weak_ptr<p2p_test::P2PDownloadHub> p2p_test_hub = {};
+  // Only where the core has a P2P object.
+  std::function<void(bool)> set_low_mode = {};
+  // The core tells of its tasks while a session holds what this returns.
+  std::function<std::shared_ptr<void>()> subscribe_to_tasks = {};
 };
 
 using OptionalMessage = std::optional<base::DictionaryValue>;
@@ -51,6 +60,9 @@ class SessionContext {
   virtual void SendCommunicationControl(OptionalMessage message) = 0;
   virtual void SendTransportControl(OptionalMessage message) = 0;
   virtual void SendCloudUploadControl(OptionalMessage message) = 0;
+  virtual void SendP2PDownloadTestControl(OptionalMessage message) = 0;
+  virtual void SendTransportDownDetail(const base::MD5Digest& hash, bool found,
+                                       const zenmo_p2p::TaskState& state) = 0;
   // `received` is when the answer came that this one passes on.
   virtual void SendCommunicate(base::DictionaryValue message, std::string_view body,
                                base::TimeTicks received) = 0;

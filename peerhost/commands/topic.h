@@ -8,6 +8,9 @@
 
 namespace transfer {
 
+// Between two reports that a host gets unasked.
+inline constexpr base::TimeDelta kReportPeriod = base::TimeDelta::FromSeconds(2);
+
 // Lives as long as its session, on the thread "listener".
 class Topic {
  public:

@@ -51,12 +51,39 @@ enum class Communicate {
 };
 
 enum class TransportControl {
+  kTaskInfo = 6,  // out, before the task's IPC::kTransportDownDetail
   kP2PReady = 8,  // out
+  kNextPlaying = 16,
+  kTransferConfig = 18,
+  kLowMode = 24,
+  kSleep = 25,
+  kTransferMode = 26,
+  kUploadChannelCount = 29,
+  kUploadBandLimit = 30,
+  kUploadStatistics = 34,
+  kTaskFlagA = 38,
+  kTaskFlagB = 39,
+  kTaskSourceStat = 40,
+  kTaskDownloadedKB = 41,
+  kStopTasksOnClose = 50,
+  kObserveLocalFiles = 53,
+  kLocalFileCheck = 54,  // out, and the host's answer
+  kObserveTaskDetail = 55,
+  kUnobserveTaskDetail = 56,
   kReply = kReplyType,
+  kDownloadReport = 84,   // out
+  kMusicCdnStat = 85,     // out, on connecting and every two seconds
+  kMVStat = 86,           // likewise
+  kCloudUploadStat = 87,  // likewise, and after each finished upload
   kExceptionTest = 88,
+  kCloudRequestInfos = 92,
   kQueryKey = 93,
   kKeyInfo = 94,         // out
   kSendIdMismatch = 99,  // out
+  kTaskMusicInfo = 100,  // these four are answered under their own "type"
+  kTaskDownloadStat = 101,
+  kTaskResultStat = 102,
+  kTaskPlayStat = 103,
   kIpcStatistics = 104,
   kCheckConnectivity = 105,
   kWriteConnectivityFile = 106,
@@ -79,6 +106,17 @@ enum class TransportControl {
 };
 
 enum class CloudUploadControl {
+  kEnable = 2,
+  kDisable = 3,
+  kUploadNotify = 7,  // out
+  kUploadUrls = 31,
+  kAddFile = 57,
+  kRemoveFile = 58,
+  kPauseFile = 59,
+  kPauseSession = 60,
+  kResumeFile = 61,
+  kResumeSession = 62,
+  kQueryFileInfo = 63,
   kReply = kReplyType,
 };
 
@@ -98,6 +136,9 @@ struct MessageId {
   IPC::MessageType kind;
   int type;
 };
+
+// These messages have no "type", and the host's aren't numbered.
+inline constexpr MessageId kP2PTestControl(IPC::kP2PDownloadTestControl, 0);
 
 // Short names, for tables and tests.
 using CC = CommunicationControl;

@@ -36,6 +36,13 @@ class SessionList {
       if (session->is_opened()) (session->topics().Get<One>().*notice)(args...);
     }
   }
+  // Asks every session, also after one has said true. Whether any has.
+  template <class One, class... Params, class... Args>
+  bool AskAll(bool (One::*question)(Params...), const Args&... args) {
+    bool any = false;
+    for (const auto& session : sessions_) any |= (session->topics().Get<One>().*question)(args...);
+    return any;
+  }
 
  private:
   std::vector<std::unique_ptr<TransferSession>> sessions_;

@@ -2,6 +2,7 @@
 
 #include <new>
 
+#include "peerhost/p2p_test/p2p_download_hub.h"
 #include "peerhost/service/core_notices.h"
 #include "platform/base/path_service.h"
 
@@ -9,6 +10,12 @@ namespace transfer {
 
 scoped_refptr<TransferHandler> TransferHandler::Create() {
   return new (std::nothrow) TransferHandler;
+}
+
+TransferHandler::TransferHandler() : p2p_test_hub_(std::make_shared<p2p_test::P2PDownloadHub>()) {
+  service_.p2p_test_hub = p2p_test_hub_;
+  service_.set_low_mode = [this](bool low) { transfer_notices_.SetLowMode(low); };
+  service_.subscribe_to_tasks = [this] { return transfer_notices_.SubscribeToTasks(); };
 }
 
 TransferHandler::~TransferHandler() {
@@ -20,7 +27,9 @@ bool TransferHandler::LoadNetworkCore() {
   base::FilePath folder;
   if (!base::PathService::Get(base::DIR_EXE, &folder)) return false;
   library_ = base::ScopedNativeLibrary(folder.Append(L"nettrans.dll"));
-  return CreateNetworkCore(library_, &core_);
+  if (!CreateNetworkCore(library_, &core_)) return false;
+  p2p_test_hub_->RegisterCallbacks(core_.network);
+  return true;
 }
 
 void TransferHandler::Start() {
@@ -29,6 +38,7 @@ void TransferHandler::Start() {
     return;
   }
   CoreNotices::Listen(core_, thread_.task_runner(), &sessions_);
+  transfer_notices_.Listen(thread_.task_runner());
   thread_.task_runner()->PostTask(FROM_HERE, [this] {
     listener_ = std::make_unique<TransferListener>(
         [this](const std::string& channel) { return CreateSession(channel); });

@@ -15,6 +15,7 @@
 #include "peerhost/service/network_core.h"
 #include "peerhost/service/session_list.h"
 #include "peerhost/service/transfer_listener.h"
+#include "peerhost/service/transfer_notices.h"
 #include "platform/base/thread.h"
 
 namespace transfer {
@@ -41,7 +42,7 @@ class TransferHandler : public base::RefCountedThreadSafe<TransferHandler> {
 
  private:
   friend class base::RefCountedThreadSafe<TransferHandler>;
-  TransferHandler() = default;
+  TransferHandler();
   ~TransferHandler();
 
   bool CreateSession(const std::string& channel);
@@ -49,11 +50,13 @@ class TransferHandler : public base::RefCountedThreadSafe<TransferHandler> {
 
   base::ScopedNativeLibrary library_;  // outlives its objects
   NetworkCore core_;
+  const std::shared_ptr<p2p_test::P2PDownloadHub> p2p_test_hub_;
   ServiceObjects service_;
   base::Closure exit_callback_ = [] {};
   base::TimeDelta unopened_session_limit_ = base::TimeDelta::FromSeconds(60);
   std::unique_ptr<TransferListener> listener_;
   SessionList sessions_;
+  TransferNotices transfer_notices_{&core_, &sessions_};
   base::Thread thread_{"listener"};
 };
 

@@ -4,6 +4,7 @@
 
 #include "peerhost/commands/command_table.h"
 #include "peerhost/commands/topics.h"
+#include "peerhost/include/transport_down_detail.h"
 #include "peerhost/process/service_state_file.h"
 #include "peerhost/records/json_fields.h"
 
@@ -43,7 +44,7 @@ void TransferSession::OnMessageReceived(const IPC::Message& message) {
   const auto kind = static_cast<IPC::MessageType>(message.type());
   const bool has_body = kind == IPC::kCommunicate || kind == IPC::kTransport;
   if (!has_body && kind != IPC::kCommunicationControl && kind != IPC::kTransportControl &&
-      kind != IPC::kCloudUploadControl) {
+      kind != IPC::kCloudUploadControl && kind != IPC::kP2PDownloadTestControl) {
     return;
   }
   std::string json;
@@ -61,6 +62,9 @@ void TransferSession::HandleRequest(IPC::MessageType kind, const std::string& js
   const std::unique_ptr<base::Value> value = base::JSONReader::Read(json);
   if (!value || !value->AsDictionary()) return;
   const Request request{*value->AsDictionary(), body};
+  if (kind == kP2PTestControl.kind) {
+    return DispatchCommand(kP2PTestControl, request, core(), topics_.get());
+  }
   const MessageId id(kind, request.Integer("type"));
   if (id.type == 0) return;
   CheckSequence(id, request);
@@ -90,6 +94,15 @@ void TransferSession::SendTransportControl(OptionalMessage message) {
 
 void TransferSession::SendCloudUploadControl(OptionalMessage message) {
   Send(IPC::kCloudUploadControl, std::move(message));
+}
+
+void TransferSession::SendP2PDownloadTestControl(OptionalMessage message) {
+  Send(IPC::kP2PDownloadTestControl, std::move(message));
+}
+
+void TransferSession::SendTransportDownDetail(const base::MD5Digest& hash, bool found,
+                                              const zenmo_p2p::TaskState& state) {
+  channel_->Send(WriteTransportDownDetail({NextSendId(), hash, found, state}));
 }
 
 void TransferSession::SendCommunicate(base::DictionaryValue message, std::string_view body,

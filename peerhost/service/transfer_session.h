@@ -39,6 +39,9 @@ class TransferSession final : public SessionContext, public IPC::Listener {
   void SendCommunicationControl(OptionalMessage message) override;
   void SendTransportControl(OptionalMessage message) override;
   void SendCloudUploadControl(OptionalMessage message) override;
+  void SendP2PDownloadTestControl(OptionalMessage message) override;
+  void SendTransportDownDetail(const base::MD5Digest& hash, bool found,
+                               const zenmo_p2p::TaskState& state) override;
   void SendCommunicate(base::DictionaryValue message, std::string_view body,
                        base::TimeTicks received) override;
   int32_t send_count() const override { return send_count_; }

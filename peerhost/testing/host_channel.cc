@@ -19,6 +19,12 @@ int TypeOf(const std::string& json) {
   return type;
 }
 
+bool Is(HostChannel::Received& message, MessageId id) {
+  if (message.type != id.kind) return false;
+  if (!message.json_type) message.json_type = TypeOf(message.text);
+  return message.json_type == id.type;
+}
+
 std::unique_ptr<HostChannel> AskForSession(base::TimeDelta limit) {
   const int service = ShareData::GetServicePid();
   if (service == 0) return nullptr;
@@ -61,11 +67,19 @@ std::optional<HostChannel::Received> HostChannel::Next(base::TimeDelta limit) {
 }
 
 std::optional<HostChannel::Received> HostChannel::Next(MessageId id, base::TimeDelta limit) {
+  return Take([id](Received& message) { return Is(message, id); }, limit);
+}
+
+std::optional<TransportDownDetail> HostChannel::NextDetail(base::TimeDelta limit) {
+  const auto found = Take([](Received& message) { return message.detail.has_value(); }, limit);
+  return found ? found->detail : std::nullopt;
+}
+
+std::optional<HostChannel::Received> HostChannel::NextButCounters(base::TimeDelta limit) {
   return Take(
-      [id](Received& message) {
-        if (message.type != id.kind) return false;
-        if (!message.json_type) message.json_type = TypeOf(message.text);
-        return message.json_type == id.type;
+      [](Received& message) {
+        return !Is(message, TC::kMusicCdnStat) && !Is(message, TC::kMVStat) &&
+               !Is(message, TC::kCloudUploadStat);
       },
       limit);
 }
@@ -92,7 +106,11 @@ bool HostChannel::is_closed() {
 void HostChannel::OnMessageReceived(const IPC::Message& message) {
   Received received{message.type(), {}, {}};
   base::PickleIterator values(message);
-  if (values.ReadString(&received.text)) values.ReadString(&received.body);
+  if (message.type() == IPC::kTransportDownDetail) {
+    received.detail = ReadTransportDownDetail(message);
+  } else if (values.ReadString(&received.text)) {
+    values.ReadString(&received.body);
+  }
   std::lock_guard hold(mutex_);
   received_.push_back(std::move(received));
   changed_.notify_all();

@@ -16,6 +16,7 @@
 
 #include "peerhost/include/channel_win.h"
 #include "peerhost/include/message_types.h"
+#include "peerhost/include/transport_down_detail.h"
 #include "platform/base/thread.h"
 
 namespace transfer {
@@ -27,7 +28,8 @@ class HostChannel : public IPC::Listener {
     uint32_t type;
     std::string text;  // JSON, or the name of a channel
     std::string body;
-    std::optional<int> json_type = {};  // known once somebody has waited for a "type"
+    std::optional<TransportDownDetail> detail = {};  // in place of both
+    std::optional<int> json_type = {};               // known once somebody has waited for a "type"
   };
 
   // Null when nobody serves the name.
@@ -40,6 +42,9 @@ class HostChannel : public IPC::Listener {
   std::optional<Received> Next(base::TimeDelta limit);
   // The first one of that kind and "type". The others stay, in their order.
   std::optional<Received> Next(MessageId id, base::TimeDelta limit);
+  std::optional<TransportDownDetail> NextDetail(base::TimeDelta limit);
+  // The first one that is none of the three reports of counters, which come at any time.
+  std::optional<Received> NextButCounters(base::TimeDelta limit);
   bool is_closed();
 
  private:

@@ -1,9 +1,9 @@
 // A small host for the transfer service.
 //
 //   peerhost_client           opens a session; sends the lines of standard input, each
-//                             "CC {...}", "TC {...}", "CU {...}" or "C {...}", and
-//                             prints what arrives; without input it leaves once
-//                             nothing has come for a second
+//                             "CC {...}", "TC {...}", "CU {...}", "PT {...}" or
+//                             "C {...}", and prints what arrives; without input it leaves
+//                             once nothing has come for a second
 //   peerhost_client hold MAINFORM|DESTROY
 //                             keeps a mutex of the host until its input ends
 #include <atomic>
@@ -14,6 +14,8 @@
 
 #include "peerhost/include/service_names.h"
 #include "peerhost/testing/host_channel.h"
+#include "platform/base/encodings.h"
+#include "platform/base/numbers.h"
 #include "platform/win32/named_mutex.h"
 
 namespace {
@@ -21,9 +23,8 @@ namespace {
 constexpr base::TimeDelta kPatience = base::TimeDelta::FromSeconds(5);
 
 const std::map<std::string, IPC::MessageType> kTypes = {
-    {"CC", IPC::kCommunicationControl},
-    {"TC", IPC::kTransportControl},
-    {"CU", IPC::kCloudUploadControl},
+    {"CC", IPC::kCommunicationControl}, {"TC", IPC::kTransportControl},
+    {"CU", IPC::kCloudUploadControl},   {"PT", IPC::kP2PDownloadTestControl},
     {"C", IPC::kCommunicate},
 };
 
@@ -34,12 +35,23 @@ std::string NameOf(uint32_t type) {
   return std::to_string(type);
 }
 
+void PrintDetail(const transfer::TransportDownDetail& detail) {
+  const zenmo_p2p::TaskState& state = detail.state;
+  std::cout << "detail " << detail.send_id << " of "
+            << base::HexEncode(detail.hash.a, sizeof(detail.hash.a)) << ": found " << detail.found
+            << " fileName \"" << base::WideToUTF8(state.fileName) << "\" fileID " << state.fileID
+            << " fileSize " << state.fileSize << " downType " << state.downType << " status "
+            << state.status << std::endl;
+}
+
 std::atomic<bool> input_ended{false};
 
 void Print(transfer::HostChannel* session) {
   for (;;) {
     const auto message = session->Next(base::TimeDelta::FromSeconds(1));
-    if (message) {
+    if (message && message->detail) {
+      PrintDetail(*message->detail);
+    } else if (message) {
       std::cout << NameOf(message->type) << ' ' << message->text;
       if (!message->body.empty()) std::cout << " and " << message->body.size() << " bytes";
       std::cout << std::endl;

@@ -37,7 +37,7 @@ std::string TestHost::Answer::String(std::string_view key) const {
 void TestHost::Send(MessageId id, const std::string& members, const std::string& body) {
   base::DictionaryValue message = Parse(members);
   message.SetInteger("type", id.type);
-  message.SetString("ipcSendId", std::to_string(++sent_));
+  message.SetString("ipcSendId", std::to_string(id == kP2PTestControl ? 0 : ++sent_));
   std::string text;
   base::JSONWriter::Write(message, &text);
   channel_->Send(id.kind, text, body);
@@ -47,6 +47,12 @@ TestHost::Answer TestHost::Await(MessageId id) {
   auto message = channel_->Next(id, kLimit);
   if (!message) throw std::runtime_error("no message of type " + std::to_string(id.type));
   return ToAnswer(std::move(*message));
+}
+
+TransportDownDetail TestHost::AwaitDetail() {
+  const auto detail = channel_->NextDetail(kLimit);
+  if (!detail) throw std::runtime_error("no detail of a task");
+  return *detail;
 }
 
 std::vector<std::string> TestHost::Rest() {
@@ -59,7 +65,7 @@ std::vector<std::string> TestHost::Rest() {
     Await(TC::kSendIdMismatch);
   }
   std::vector<std::string> texts;
-  while (auto message = channel_->Next(base::TimeDelta())) {
+  while (auto message = channel_->NextButCounters(base::TimeDelta())) {
     const bool is_json = message->type != IPC::kTransportDownDetail;
     texts.push_back(is_json ? ToAnswer(std::move(*message)).text : "a task's detail");
   }

@@ -35,8 +35,10 @@ class TestHost {
   void Send(MessageId id, const std::string& members = "{}", const std::string& body = {});
   // The first one of that "type"; the others stay. Throws when none comes.
   Answer Await(MessageId id);
+  // Throws when none comes.
+  TransportDownDetail AwaitDetail();
   // The texts of what nobody has taken, once the service has handled all that was sent and
-  // all that this has posted to "listener".
+  // all that this has posted to "listener". Without the reports of counters.
   std::vector<std::string> Rest();
 
   HostChannel& channel() { return *channel_; }

@@ -73,7 +73,7 @@ TEST(Service, EndsInOrderOnSignals) {
     const auto session = service.OpenSession();
     kill(service.id(), signal);
     EXPECT_EQ(service.WaitForExitCode(), 0);
-    EXPECT_FALSE(session->Next(kLimit));
+    EXPECT_FALSE(session->NextButCounters(kLimit));
     EXPECT_TRUE(session->is_closed());
     EXPECT_THAT(service.CoreLog(), EndsWith("released\n"));
   }
@@ -83,7 +83,7 @@ TEST(Service, EndsWhileTheCoreGoesOnTalking) {
   ServiceProcess service(R"({"notices":[0,1],"again":true})");
   auto session = service.OpenSession();
   session->Send(IPC::kCommunicationControl, R"({"type":18,"ipcSendId":"1"})");
-  EXPECT_TRUE(session->Next(kLimit));
+  EXPECT_TRUE(session->NextButCounters(kLimit));
   session.reset();
   EXPECT_EQ(service.WaitForExitCode(), 0);
 }

@@ -87,4 +87,16 @@ std::string ServiceProcess::CoreLog() const {
   return std::string(std::istreambuf_iterator<char>(log), {});
 }
 
+std::string ServiceProcess::AwaitCoreLog(const std::string& text, int times) const {
+  const base::TimeTicks end = base::TimeTicks::Now() + kLimit;
+  for (;;) {
+    const std::string log = CoreLog();
+    int found = 0;
+    for (size_t at = 0; (at = log.find(text, at)) != std::string::npos; ++at) ++found;
+    if (found >= times) return log;
+    if (base::TimeTicks::Now() > end) throw std::runtime_error("no " + text + " in:\n" + log);
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+  }
+}
+
 }  // namespace transfer

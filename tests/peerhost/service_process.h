@@ -38,6 +38,8 @@ class ServiceProcess {
 
   // What the service did with the core so far.
   std::string CoreLog() const;
+  // The same, once it holds the text so many times. Throws when it never does.
+  std::string AwaitCoreLog(const std::string& text, int times = 1) const;
 
  private:
   const std::string folder_;

@@ -3,6 +3,8 @@
 #include <signal.h>
 #include <stdlib.h>
 
+#include <regex>
+
 #include "tests/peerhost/service_process.h"
 
 namespace transfer {
@@ -11,14 +13,15 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-// "CC {...}" for CommunicationControl, "TC {...}" for TransportControl.
+// "CC {...}" for CommunicationControl, "TC {...}" for TransportControl. Without its
+// number, which the reports of counters move on.
 std::string Next(HostChannel* session) {
-  const auto message = session->Next(kLimit);
+  const auto message = session->NextButCounters(kLimit);
   if (!message) return "nothing";
   const char* kind = message->type == IPC::kCommunicationControl ? "CC "
                      : message->type == IPC::kTransportControl   ? "TC "
                                                                  : "? ";
-  return kind + message->text;
+  return kind + std::regex_replace(message->text, std::regex(R"("ipcSendId":"\d+",)"), "");
 }
 
 std::vector<std::string> Next(HostChannel* session, int count) {
@@ -36,24 +39,21 @@ TEST(Greeting, TellsWhatIsReady) {
   } cases[] = {
       {"all is well",
        R"({"started":true,"alive":2,"p2pReady":true})",
-       {R"(CC {"ipcSendId":"1","status":0,"type":51})",
-        R"(CC {"ip":-939524086,"ipcSendId":"2","port":7001,"type":5})",
-        R"(TC {"ipcSendId":"3","type":8})"},
+       {R"(CC {"status":0,"type":51})", R"(CC {"ip":-939524086,"port":7001,"type":5})",
+        R"(TC {"type":8})"},
        "suspended 0"},
       {"the network is down",
        R"({"started":true,"alive":1})",
-       {R"(CC {"ipcSendId":"1","status":1,"type":51})",
-        R"(CC {"ip":-939524086,"ipcSendId":"2","port":7001,"type":5})"},
+       {R"(CC {"status":1,"type":51})", R"(CC {"ip":-939524086,"port":7001,"type":5})"},
        "suspended 1"},
       {"the core hasn't started",
        R"({"alive":2,"p2pReady":true})",
-       {R"(TC {"ipcSendId":"1","type":8})"},
+       {R"(TC {"type":8})"},
        "version 1010"},
       {"only the network is there",
        R"({"started":true,"results":{"CreateKeyManagerInstance":-2147467263,
            "CreateP2PInstance":-2147467263,"CreateUploaderInstance":-2147467263}})",
-       {R"(CC {"ipcSendId":"1","status":0,"type":51})",
-        R"(CC {"ip":-939524086,"ipcSendId":"2","port":7001,"type":5})"},
+       {R"(CC {"status":0,"type":51})", R"(CC {"ip":-939524086,"port":7001,"type":5})"},
        "version 1010"},
   };
   for (const auto& c : cases) {
@@ -141,7 +141,7 @@ TEST(Initialisation, StartsTheRealCore) {
   std::optional<HostChannel::Received> status;
   while (!status && !session->is_closed()) {
     session->Send(IPC::kCommunicationControl, R"({"type":1})");
-    status = session->Next(base::TimeDelta::FromMilliseconds(20));
+    status = session->NextButCounters(base::TimeDelta::FromMilliseconds(20));
   }
   ASSERT_TRUE(status);
   EXPECT_THAT(status->text, HasSubstr(R"("status":0,"type":51)"));

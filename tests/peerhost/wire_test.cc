@@ -78,7 +78,7 @@ std::string Control(const std::string& json) {
   return std::string(message.data());
 }
 
-// A session that a greeting answers with "P2P is ready", 20 bytes and 4 of length.
+// A session that a greeting answers with two messages, and that gets no reports of counters.
 struct SessionBytes : testing::Test {
   SessionBytes() {
     EXPECT_EQ(WaitForServicePid(service), service.id());
@@ -102,7 +102,15 @@ struct SessionBytes : testing::Test {
     return std::string(bytes.begin(), bytes.begin() + length);
   }
 
-  ServiceProcess service{R"({"p2pReady":true})"};
+  // The first of the two answers.
+  std::string ReadGreeted() {
+    const std::string status = ReadJson();
+    ReadJson();
+    return status;
+  }
+
+  ServiceProcess service{R"({"started":true,"results":{"CreateP2PInstance":-2147467263,
+                                                       "CreateUploaderInstance":-2147467263}})"};
   std::optional<RawHost> session;
 };
 
@@ -127,10 +135,10 @@ TEST_F(SessionBytes, MayArriveInAnyPieces) {
   session->Write(greeting.substr(0, 7));
   session->Write(greeting.substr(7, 20));
   session->Write(greeting.substr(27));
-  EXPECT_EQ(ReadJson(), R"({"ipcSendId":"1","type":8})");
+  EXPECT_EQ(ReadGreeted(), R"({"ipcSendId":"1","status":0,"type":51})");
   session->Write(greeting + greeting);
-  EXPECT_EQ(ReadJson(), R"({"ipcSendId":"2","type":8})");
-  EXPECT_EQ(ReadJson(), R"({"ipcSendId":"3","type":8})");
+  EXPECT_EQ(ReadGreeted(), R"({"ipcSendId":"3","status":0,"type":51})");
+  EXPECT_EQ(ReadGreeted(), R"({"ipcSendId":"5","status":0,"type":51})");
 }
 
 TEST_F(SessionBytes, MayHoldMessagesThatMakeNoSense) {
@@ -141,7 +149,7 @@ TEST_F(SessionBytes, MayHoldMessagesThatMakeNoSense) {
     session->Write(Control(json));
   }
   session->Write(Control(R"({"type":1})"));
-  EXPECT_EQ(ReadJson(), R"({"ipcSendId":"1","type":8})");
+  EXPECT_EQ(ReadGreeted(), R"({"ipcSendId":"1","status":0,"type":51})");
 }
 
 TEST_F(SessionBytes, EndTheServiceWhenAMessageNeverEnds) {

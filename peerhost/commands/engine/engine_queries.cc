@@ -1,17 +1,6 @@
 #include "peerhost/commands/engine/engine_queries.h"
 
-#include "peerhost/records/json_fields.h"
-
 namespace transfer {
-namespace {
-
-base::MD5Digest HashOf(const Request& request) {
-  base::MD5Digest hash{};
-  GetHashField(&request.json, "hash", &hash);
-  return hash;
-}
-
-}  // namespace
 
 void EngineQueries::ReportDownloadTimes(const Request& request) {
   OptionalMessage reply = MakeReply(request);
@@ -37,7 +26,7 @@ void EngineQueries::ReportCloudDownStat(const Request& request) {
   OptionalMessage reply = MakeReply(request);
   if (!reply) return;
   zenmo_p2p::CloudDownStat stat;
-  p2p().GetCloudDownStat(HashOf(request), &stat);
+  p2p().GetCloudDownStat(request.PaddedHash(), &stat);
   reply->SetBoolean("used", stat.used);
   reply->SetInteger("avgSpeed", stat.avgSpeed);
   reply->SetInteger("requestCount", stat.requestCount);
@@ -51,7 +40,7 @@ void EngineQueries::ReportTaskCloudFlag(const Request& request) {
   OptionalMessage reply = MakeReply(request);
   if (!reply) return;
   bool flag = false;
-  reply->SetBoolean("result", p2p().GetTaskCloudFlag(HashOf(request), &flag));
+  reply->SetBoolean("result", p2p().GetTaskCloudFlag(request.PaddedHash(), &flag));
   reply->SetBoolean("canbe", flag);
   session().SendTransportControl(std::move(reply));
 }
@@ -60,7 +49,7 @@ void EngineQueries::ReportTaskSourceCounts(const Request& request) {
   OptionalMessage reply = MakeReply(request);
   if (!reply) return;
   int32_t connected = 0, downloading = 0, standby = 0, bytes_ahead = 0, completion_rate = 0;
-  p2p().GetTaskSourceCounts(HashOf(request), &connected, &downloading, &standby, &bytes_ahead,
+  p2p().GetTaskSourceCounts(request.PaddedHash(), &connected, &downloading, &standby, &bytes_ahead,
                             &completion_rate);
   // Hosts read the keys as they are spelt here.
   reply->SetInteger("ConenctCount", connected);
@@ -74,7 +63,7 @@ void EngineQueries::ReportTaskSourceCounts(const Request& request) {
 void EngineQueries::ReportWanSourceCount(const Request& request) {
   OptionalMessage reply = MakeReply(request);
   if (!reply) return;
-  reply->SetInteger("wa_na_source_count", p2p().GetWanSourceCount(HashOf(request)));
+  reply->SetInteger("wa_na_source_count", p2p().GetWanSourceCount(request.PaddedHash()));
   session().SendTransportControl(std::move(reply));
 }
 

@@ -10,6 +10,9 @@
 #include <string>
 
 #include "common/unknown.h"
+#include "platform/base/encodings.h"
+#include "platform/base/md5.h"
+#include "platform/base/numbers.h"
 #include "platform/base/values.h"
 
 namespace scripted {
@@ -22,6 +25,19 @@ int Number(std::string_view key, const base::DictionaryValue& members = Script()
 std::string Text(std::string_view key, const base::DictionaryValue& members = Script());
 
 void Log(const std::string& line);
+
+inline std::string Word(int64_t number) { return std::to_string(number); }
+inline std::string Word(const std::string& text) { return text; }
+inline std::string Word(const std::wstring& text) { return '"' + base::WideToUTF8(text) + '"'; }
+inline std::string Word(const base::MD5Digest& hash) {
+  return base::HexEncode(&hash, sizeof(hash));
+}
+
+// One line: the name and the arguments, with blanks between.
+template <class... Args>
+void LogCall(const std::string& name, const Args&... args) {
+  Log((name + ... + (' ' + Word(args))));
+}
 
 template <class Object, class Interface>
 HRESULT Create(const std::string& factory, Interface** out) {

@@ -1,0 +1,69 @@
+#include "peerhost/service/transfer_notices.h"
+
+#include <functional>
+
+#include "common/unknown.h"
+#include "peerhost/service/session_list.h"
+
+namespace transfer {
+namespace {
+
+// A callback for any thread, which runs `function` on the loop with a copy of the record.
+template <class Function>
+auto Posting(scoped_refptr<base::SequencedTaskRunner> loop, Function function) {
+  return [=](const auto& record) { loop->PostTask(FROM_HERE, [=] { function(record); }); };
+}
+
+class TaskObserver final : public zenmo::Implements<IP2PObserver> {
+ public:
+  explicit TaskObserver(std::function<void(const zenmo_p2p::TaskState&)> changed)
+      : changed_(std::move(changed)) {}
+
+  void OnTaskEvent(const std::shared_ptr<const zenmo_p2p::TaskState>& state) override {
+    if (state) changed_(*state);
+  }
+  void OnLowModeChanged(bool) override {}
+  void OnSleepChanged(bool) override {}
+
+ private:
+  const std::function<void(const zenmo_p2p::TaskState&)> changed_;
+};
+
+}  // namespace
+
+void TransferNotices::Listen(scoped_refptr<base::SequencedTaskRunner> loop) {
+  loop_ = std::move(loop);
+  const auto to_sessions = [this](auto notice) {
+    return Posting(loop_, [this, notice](const auto& record) { sessions_.Tell(notice, record); });
+  };
+  if (core_.p2p) {
+    core_.p2p->SetStatCallback(to_sessions(&TaskStatistics::SendDownloadReport));
+    core_.p2p->SetLocateFileCallback(
+        Posting(loop_, base::Bind(&TransferNotices::LocateFileCallback, this)));
+  }
+  if (core_.uploader) {
+    core_.uploader->SetUploadNotifyCallback(to_sessions(&CloudUpload::SendCloudUploadNotify));
+    core_.uploader->SetFileInfoCallback(to_sessions(&CloudUpload::SendCloudUploadFileInfo));
+  }
+}
+
+std::shared_ptr<void> TransferNotices::SubscribeToTasks() {
+  std::shared_ptr<void> subscription = subscription_.lock();
+  if (subscription || !core_.p2p) return subscription;
+
+  const auto observer =
+      zenmo::Make<TaskObserver>(Posting(loop_, [this](const zenmo_p2p::TaskState& state) {
+        sessions_.TellOpened(&TaskDetails::OnDownloadFileDetailCallback, state);
+      }));
+  core_.p2p->SetObserver(observer.get());
+  subscription.reset(core_.p2p.get(), [](IP2P* p2p) { p2p->SetObserver(nullptr); });
+  subscription_ = subscription;
+  return subscription;
+}
+
+void TransferNotices::LocateFileCallback(const base::MD5Digest& hash) {
+  if (sessions_.AskAll(&LocalFileCheck::RequestLocalFileCheck, hash)) return;
+  core_.p2p->OnLocalFileChecked(hash, std::wstring(), 0, 0);
+}
+
+}  // namespace transfer

@@ -1,0 +1,41 @@
+// Stands between all sessions and the core's P2P object and uploader, which have one observer
+// and one callback of each kind.
+#pragma once
+
+#include <memory>
+
+#include "peerhost/service/network_core.h"
+#include "platform/base/task_runner.h"
+
+namespace transfer {
+
+class SessionList;
+
+// Belongs to the thread "listener", and outlives its loop. What the core tells is copied and
+// posted there, and dropped once the loop has ended.
+class TransferNotices {
+ public:
+  // Both outlive it. The core's objects may come later.
+  TransferNotices(const NetworkCore* core, SessionList* sessions)
+      : core_(*core), sessions_(*sessions) {}
+
+  // Registers with the core. Once, before the loop has a session; from any thread.
+  void Listen(scoped_refptr<base::SequencedTaskRunner> loop);
+
+  // The core has our observer while anybody holds what this returns. Its events go to every
+  // session that a host has opened.
+  std::shared_ptr<void> SubscribeToTasks();
+
+  void SetLowMode(bool low) { core_.p2p->SetLowMode(low); }
+
+ private:
+  // Where the file with that hash lies: hosts that observe local files answer for themselves.
+  void LocateFileCallback(const base::MD5Digest& hash);
+
+  const NetworkCore& core_;
+  SessionList& sessions_;
+  scoped_refptr<base::SequencedTaskRunner> loop_;
+  std::weak_ptr<void> subscription_;
+};
+
+}  // namespace transfer
