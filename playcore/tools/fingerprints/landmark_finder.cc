@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 namespace playcore {
 namespace {
@@ -24,10 +25,9 @@ uint32_t Hash(int anchor_bin, int target_bin, int rows_apart) {
 }  // namespace
 
 void LandmarkFinder::AddRow(const Row& row, std::vector<FingerprintRecord>* records) {
-  rows_.push_back(row);
-  if (rows_.size() <= 2 * kContextRows) return;
+  rows_[row_count_++ % rows_.size()] = row;
+  if (row_count_ <= kContextRows) return;
   peaks_.push_back(FindPeaks());
-  rows_.pop_front();
 
   if (peaks_.size() <= kTargetRows) return;
   for (const Peak& anchor : peaks_.front()) PairWithTargets(anchor, records);
@@ -35,8 +35,12 @@ void LandmarkFinder::AddRow(const Row& row, std::vector<FingerprintRecord>* reco
   ++time_;
 }
 
+const LandmarkFinder::Row& LandmarkFinder::RowAt(int offset) const {
+  return rows_[(row_count_ + kContextRows + offset) % rows_.size()];
+}
+
 std::vector<LandmarkFinder::Peak> LandmarkFinder::FindPeaks() const {
-  const Row& row = rows_[kContextRows];
+  const Row& row = RowAt(0);
   std::vector<Peak> peaks;
   for (int bin = kLowestBin; bin < kBins; ++bin) {
     // The two nearest neighbours settle most cells.
@@ -48,9 +52,9 @@ std::vector<LandmarkFinder::Peak> LandmarkFinder::FindPeaks() const {
 }
 
 bool LandmarkFinder::IsPeak(int bin) const {
-  const double power = rows_[kContextRows][bin];
+  const double power = RowAt(0)[bin];
   for (int offset = -kContextRows; offset <= kContextRows; ++offset) {
-    const Row& row = rows_[kContextRows + offset];
+    const Row& row = RowAt(offset);
     const int reach = kDiamondSlope * (kContextRows - std::abs(offset));
     for (int i = std::max(bin - reach, 0); i <= std::min(bin + reach, kBins - 1); ++i) {
       if (row[i] > power) return false;

@@ -39,13 +39,15 @@ class LandmarkFinder {
     double power;
   };
 
-  // Of the middle one of `rows_`.
+  // Counted from the middle of `rows_`, which is the row that is examined.
+  const Row& RowAt(int offset) const;
   std::vector<Peak> FindPeaks() const;
   bool IsPeak(int bin) const;
   // For a peak in the first row of `peaks_`.
   void PairWithTargets(const Peak& anchor, std::vector<FingerprintRecord>* records) const;
 
-  std::deque<Row> rows_ = std::deque<Row>(kContextRows, Row{});
+  std::array<Row, 2 * kContextRows + 1> rows_{};  // a ring, in which the newest replaces the oldest
+  int64_t row_count_ = 0;
   std::deque<std::vector<Peak>> peaks_;  // by rows, each in the order of its bins
   uint16_t time_ = 0;                    // of the first of those
 };
