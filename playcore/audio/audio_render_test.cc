@@ -9,6 +9,7 @@
 #include <thread>
 
 #include "platform/sound/direct_sound.h"
+#include "platform/sound/endpoints/endpoint.h"
 #include "platform/sound/silent_device.h"
 #include "platform/sound/testing/test_device.h"
 #include "platform/sound/testing/test_playback.h"
@@ -23,7 +24,8 @@ constexpr REFERENCE_TIME kMillisecond = kUnitsPerSecond / 1000;
 
 class Player : public sound::TestPlayback {
  public:
-  explicit Player(int64_t frames) : TestPlayback(frames) {
+  explicit Player(int64_t frames, int mode = AudioRender::kDirectSound, int device = 0)
+      : TestPlayback(frames), renderer(zenmo::Make<AudioRender>(mode, device)) {
     Connect(filter.get(), renderer.get(), renderer->GetPin(0));
   }
 
@@ -34,7 +36,7 @@ class Player : public sound::TestPlayback {
 
   scoped_refptr<AudioSignalProcessingFilter> filter =
       zenmo::Make<AudioSignalProcessingFilter>(scoped_refptr<ASPManager>(new ASPManager));
-  scoped_refptr<AudioRender> renderer = zenmo::Make<AudioRender>(AudioRender::kDirectSound, 0);
+  scoped_refptr<AudioRender> renderer;
 };
 
 class AudioRenderTest : public testing::Test {
@@ -151,6 +153,9 @@ TEST_F(AudioRenderTest, AStalledDeviceHoldsUpNobodyAndLosesNothing) {
 TEST_F(AudioRenderTest, NeverHangs) {
   const auto device = PlayToNobody();
   std::mt19937 random(5);
+  const auto plugged = sound::AddPcmDevice(device);
+  const int indices[] = {static_cast<int>(AudioRender::GetAsioDeviceNames().size()) - 1,
+                         sound::FindEndpoint(device.get()), 0};
   auto player = std::make_unique<Player>(20 * kRate);
   for (int i = 0; i < 1500; ++i) {
     switch (random() % 8) {
@@ -162,7 +167,11 @@ TEST_F(AudioRenderTest, NeverHangs) {
       case 5: device->stalled = random() % 4 == 0; break;
       case 6: std::this_thread::sleep_for(std::chrono::microseconds(random() % 10000)); break;
       case 7:
-        if (random() % 8 == 0) player = std::make_unique<Player>(20 * kRate);
+        if (random() % 8 == 0) {
+          const int mode = static_cast<int>(random() % 3);
+          player = nullptr;
+          player = std::make_unique<Player>(20 * kRate, mode, indices[mode]);
+        }
         break;
     }
   }

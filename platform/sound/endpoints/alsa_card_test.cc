@@ -55,13 +55,12 @@ constexpr PcmFormat kDsd64{2'822'400, 2, 1, false};
 class AlsaCardTest : public testing::Test {
  protected:
   AlsaCardTest() {
-    const std::string to_file = "{ type file file \"" + heard + "\" format raw slave.pcm nothing }";
-    const std::string devices =
+    std::string devices = "pcm.to_file { type file file \"" + heard + "\" ";
+    devices +=
+        "format raw slave.pcm nothing }\n"
         "pcm.nothing { type null }\n"
-        "pcm.to_file " +
-        to_file +
-        "\n"
         "pcm.integers { type linear slave { pcm nothing format S16_LE } }\n"
+        "pcm.words { type plug slave { pcm to_file format DSD_U32_BE rate 88200 } }\n"
         "pcm.converting { type plug slave { pcm nothing format S16_LE rate 48000 channels 2 } }\n";
     setenv("ALSA_CONFIG_PATH", test::WriteFile("cards.conf", devices).c_str(), 1);
   }
@@ -114,6 +113,15 @@ TEST_F(AlsaCardTest, PlaysOneBitAudioAndItsSilence) {
   EXPECT_EQ(S_OK, output->PlayGap(2, PcmOutput::Gap::kPause));
   output = nullptr;
   EXPECT_EQ("aAbBcC\xAA\xAA\xAA\xAA", test::ReadFile(heard));
+}
+
+TEST_F(AlsaCardTest, PlaysOneBitAudioInWordsWhereItMust) {
+  std::unique_ptr<PcmOutput> output = NewAlsaCard({"words", L""})->Open(kDsd64, &result);
+  ASSERT_EQ(S_OK, result);
+  EXPECT_EQ(S_OK, output->Play("aAbBcCdD", 4));
+  EXPECT_EQ(S_OK, output->PlayGap(4, PcmOutput::Gap::kPause));
+  output = nullptr;
+  EXPECT_EQ("abcdABCD" + std::string(8, '\xAA'), test::ReadFile(heard));
 }
 
 TEST(DsdWordOutput, PacksFourBytesOfEachChannelHoweverTheyCome) {

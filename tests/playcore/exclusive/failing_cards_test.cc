@@ -1,8 +1,11 @@
 // A player on an exclusive entry whose card is changed, wanted by others, lost or stalled.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <atomic>
+#include <cmath>
 #include <functional>
+#include <span>
 
 #include "playcore/include/media_error_event.h"
 #include "tests/playcore/exclusive/songs.h"
@@ -180,17 +183,25 @@ TEST_P(ExclusivePlayer, GoesOnOnTheSystemsDeviceWhenTheCardVanishes) {
   EXPECT_EQ(1, failures->count);
 }
 
-TEST_P(ExclusivePlayer, ADsdSongGoesOnAsPcmWhenTheCardVanishes) {
+TEST_P(ExclusivePlayer, ADsdSongGoesOnAsPcmOnTheSystemsDevice) {
+  const std::string path = WriteDsdiff("song.dff", Noise(10 * 705'600));
   device.TakeOnly({});
-  host.Open(WriteDsdiff("song.dff", Noise(10 * 705'600)));
-  host.player->Play();
-  ASSERT_TRUE(card.WaitForMore(kSecond / 4));
-  device.error = sound::kDeviceLost;
-  ASSERT_TRUE(system.WaitForMore(kSecond / 4));
-  EXPECT_EQ((sound::PcmFormat{44100, 2, 32, true}), system.format());
-  const std::string played = system.played();
-  const std::span samples(reinterpret_cast<const float*>(played.data()), played.size() / 4);
-  EXPECT_TRUE(std::ranges::all_of(samples, [](float sample) { return std::abs(sample) <= 2; }));
+  for (const bool vanishes : {false, true}) {
+    SCOPED_TRACE(vanishes);
+    host.player->Stop();
+    host.Select(GetParam());
+    host.Open(path);
+    host.player->Play();
+    ASSERT_TRUE(card.WaitForMore(kSecond / 4));
+    if (vanishes) device.error = sound::kDeviceLost;
+    if (!vanishes) host.Select(kSystemDevice);
+    ASSERT_TRUE(system.WaitForMore(kSecond));
+    EXPECT_EQ((sound::PcmFormat{44100, 2, 32, true}), system.format());
+    // The file's own bytes would be huge numbers.
+    const std::string played = system.played();
+    const std::span samples(reinterpret_cast<const float*>(played.data()), played.size() / 4);
+    EXPECT_TRUE(std::ranges::all_of(samples, [](float sample) { return std::abs(sample) <= 2; }));
+  }
 }
 
 TEST_P(ExclusivePlayer, ACardWithoutDsdGetsPcm) {
