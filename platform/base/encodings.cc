@@ -77,7 +77,12 @@ std::string Convert(const char* to, const char* from, std::string_view text, siz
   return result;
 }
 
-std::string PageName(int code_page) { return "CP" + std::to_string(code_page); }
+std::string PageName(int code_page) {
+  // iconv doesn't know these two by their numbers.
+  if (code_page == 20127) return "ASCII";
+  if (code_page == 28591) return "ISO-8859-1";
+  return "CP" + std::to_string(code_page);
+}
 
 }  // namespace
 

@@ -58,6 +58,8 @@ TEST(Encodings, KnowsCodePagesByNumber) {
   EXPECT_EQ(SysMultiByteToWide(gbk, 936), L"\u5F20\u8868");
   EXPECT_EQ(SysWideToMultiByte(L"\u5F20\u8868", 936), gbk);
   EXPECT_EQ(SysWideToMultiByte(L"a\U0001F3B5b", 936), "a?b");
+  EXPECT_EQ(SysMultiByteToWide("a\xE9", 28591), L"a\u00E9");
+  EXPECT_EQ(SysMultiByteToWide("a\xE9", 20127), L"a\uFFFD");
   EXPECT_EQ(SysNativeMBToWide(gbk), L"\u5F20\u8868");
   EXPECT_EQ(SysNativeMBToWide("\xE5\xBC\xA0"), L"\u5F20");
 }

@@ -2,6 +2,7 @@
 
 #include "platform/base/native_library.h"
 #include "playcore/formats/dsd/super_cd_stream.h"
+#include "playcore/sources/cd/cd_stream.h"
 
 namespace playcore::core_player2 {
 namespace {
@@ -50,8 +51,12 @@ void CorePlayer::OpenStreamWithMixer(ISourceStream* stream, void* cookie, IOpenO
 bool CorePlayer::OpenDisc(const wchar_t* path, void* cookie, IOpenOptions* options) {
   Stop();
   HRESULT result = S_OK;
-  int track = options ? options->GetDiscTrackIndex() : 0;
-  auto stream = zenmo::Make<SuperCDStream>(base::FilePath(path), track, nullptr, &result);
+  const base::FilePath disc(path);
+  scoped_refptr<ISourceStream> stream = zenmo::Make<CDStream>(disc, nullptr, &result);
+  if (FAILED(result)) {
+    const int track = options ? options->GetDiscTrackIndex() : 0;
+    stream = zenmo::Make<SuperCDStream>(disc, track, nullptr, &result);
+  }
   if (FAILED(result)) return false;
   core_.Open(MakeRequest(stream.get(), cookie), options);
   return true;

@@ -34,7 +34,7 @@ int EnumerateSuperCDTracks(const base::FilePath& path, std::vector<SuperCDTrackR
                         .title = ToWide(info.title),
                         .album = ToWide(info.album),
                         .artist = ToWide(info.artist),
-                        .channels = reader->ChannelCount(),
+                        .channels = reader->ChannelCountOf(i),
                         .sample_rate = reader->SampleRate()});
   }
   const double bit_rate = total > 0 ? std::min(media->Size() * 8 / total, 0x1p31 - 1) : 0;

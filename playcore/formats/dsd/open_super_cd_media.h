@@ -14,7 +14,8 @@ namespace playcore {
 SuperCDMediaKind KindOfDsdFile(ISourceStream* stream);
 
 // Null when the path is no DSD source or can't be read. Disc images go by their
-// names, which end in ISO or DAT.
+// names, which end in ISO or DAT; a disc by its drive's root, or by the
+// "MASTER1.TOC" on it.
 std::unique_ptr<sacd_media_t> OpenSuperCDMedia(const base::FilePath& path);
 
 }  // namespace playcore

@@ -61,6 +61,8 @@ class sacd_reader_t {
 
   // Tracks of the two-channel area count first, then the others.
   virtual void GetTrackInfo(int track, SacdTrackInfo* info) const = 0;
+  // Counted alike. Only the tracks of a disc differ in their channels.
+  virtual int ChannelCountOf(int track) const { return ChannelCount(); }
 
   // No medium can be written.
   bool WriteTags() { return false; }
