@@ -5,7 +5,6 @@
 
 #include "host/status_lines.h"
 #include "platform/base/encodings.h"
-#include "platform/base/native_library.h"
 #include "platform/base/ref_counted.h"
 #include "platform/shared/include/window.h"
 #include "playcore/include/older_player.h"
@@ -67,8 +66,7 @@ bool FollowToEnd(ICorePlayer* player, HWND window) {
 
 }  // namespace
 
-bool PlayAddress(std::string_view url) {
-  const base::ScopedNativeLibrary playcore(base::OwnModuleFolder().Append(L"playcore.so"));
+bool PlayAddress(const base::ScopedNativeLibrary& playcore, std::string_view url) {
   auto* create_player = playcore.Get<decltype(CreateCorePlayer)>("CreateCorePlayer");
   const HWND window = CreateWindowW(nullptr, nullptr, 0, 0, 1, 1, nullptr);  // never shown
   if (!window) return Fail("There is no window for the player's messages");

@@ -3,6 +3,8 @@
 
 #include <string_view>
 
+#include "platform/base/native_library.h"
+
 // Prints what it hears until the song is over. False when the song couldn't be played, or
 // not to its end.
-bool PlayAddress(std::string_view url);
+bool PlayAddress(const base::ScopedNativeLibrary& playcore, std::string_view url);

@@ -15,32 +15,42 @@ constexpr char kUsage[] =
     "Plays the file or the address, or without one a short tune.\n"
     "ZENMO_SOUND chooses where the sound goes: alsa, alsa:<device>, file:<path> or null.\n";
 
-int main(int argc, char** argv) {
-  if (argc > 1 && argv[1] == std::string_view("--help")) {
-    fputs(kUsage, stdout);
-    return 0;
-  }
-  if (argc > 1 && std::string_view(argv[1]).find("://") != std::string_view::npos) {
-    return PlayAddress(argv[1]) ? 0 : 1;
-  }
-  base::ScopedFD file = argc > 1 ? base::ScopedFD(open(argv[1], O_RDONLY)) : MakeTune();
+namespace {
+
+// Without a path the tune.
+bool PlayFile(const base::ScopedNativeLibrary& playcore, const char* path) {
+  base::ScopedFD file = path ? base::ScopedFD(open(path, O_RDONLY)) : MakeTune();
   if (!file.is_valid()) {
-    perror(argc > 1 ? argv[1] : "tune");
-    return 1;
+    perror(path ? path : "tune");
+    return false;
   }
 
-  base::ScopedNativeLibrary playcore(base::OwnModuleFolder().Append(L"playcore.so"));
   auto* create_player = playcore.Get<decltype(CreatePlayer2)>("CreatePlayer2");
   PrintingSink sink;
   scoped_refptr<ICorePlayer2> player;
   if (!create_player || FAILED(create_player(player.Receive(), &sink, nullptr))) {
     fputs("The player core can't be loaded\n", stderr);
-    return 1;
+    return false;
   }
   sink.set_player(player.get());
 
   auto stream = zenmo::Make<DescriptorStream>(std::move(file));
   player->OpenStream(stream.get(), nullptr, nullptr);
   player->Play();
-  return sink.WaitForEnd() ? 0 : 1;
+  return sink.WaitForEnd();
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  const std::string_view argument = argc > 1 ? argv[1] : "";
+  if (argument == "--help") {
+    fputs(kUsage, stdout);
+    return 0;
+  }
+  base::ScopedNativeLibrary playcore(base::OwnModuleFolder().Append(L"playcore.so"));
+  const bool is_address = argument.find("://") != argument.npos;
+  const bool played = is_address ? PlayAddress(playcore, argument) : PlayFile(playcore, argv[1]);
+  playcore.Release();  // it stays loaded: a leak checker would miss its process-wide tables
+  return played ? 0 : 1;
 }

@@ -60,6 +60,7 @@ class SlowSong : public testing::TestWithParam<const char*> {
     // On a busy machine the sound goes on before we have looked at some of them.
     std::vector<double> leads = sink_.leads();
     std::ranges::sort(leads);
+    RecordProperty("leads", std::to_string(leads.front()) + " to " + std::to_string(leads.back()));
     EXPECT_LT(leads.back(), 0.15);
     EXPECT_GT(leads[leads.size() / 2], -0.15);
   }

@@ -1,6 +1,7 @@
 #include "tests/playcore/streaming/streaming_host.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <thread>
 
 #include "platform/base/encodings.h"
@@ -68,8 +69,19 @@ std::vector<WaitingSink::Wait> WaitingSink::waits() const {
 }
 
 std::vector<double> WaitingSink::leads() const {
+  const std::string file = HeardFile();
+  const std::vector<uint32_t> frames = ReadFrames(file);
+  const auto header_size = std::filesystem::file_size(file) - 4 * frames.size();
+  size_t counted = frames.size() - ear.Heard().size();
+  int64_t sounding = 0;
+  std::vector<double> leads;
   std::lock_guard hold(mutex_);
-  return leads_;
+  for (const Moment& moment : moments_) {
+    const size_t played = moment.file == file ? moment.file_size : 0;
+    while (header_size + 4 * counted < played) sounding += frames[counted++] != 0;
+    leads.push_back(moment.position / 1e7 - sounding / 44100.0);
+  }
+  return leads;
 }
 
 void WaitingSink::OnBufferingProgress(intptr_t, int64_t percent) {
@@ -91,11 +103,14 @@ void WaitingSink::OnPlaying(intptr_t cookie) {
 
 void WaitingSink::OnPosition(intptr_t cookie, int64_t position) {
   if (position == 0) return;  // the older player's at the end
-  // Reading the device's file takes its time.
-  if (positions().size() % 8 == 0) {
-    const double lead = position / 1e7 - SecondsOfSound(ear);
+  Moment moment{position, "", 0};
+  if (std::filesystem::exists(PathForMedia("heard.wav"))) {
+    moment.file = HeardFile();
+    moment.file_size = std::filesystem::file_size(moment.file);
+  }
+  {
     std::lock_guard hold(mutex_);
-    leads_.push_back(lead);
+    moments_.push_back(std::move(moment));
   }
   Sink::OnPosition(cookie, position);
 }

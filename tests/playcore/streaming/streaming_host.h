@@ -52,7 +52,7 @@ class WaitingSink : public Sink {
   bool ServeUntilPosition(double from, double to = 1e9);
 
   std::vector<Wait> waits() const;
-  // For each position, the seconds by which it was ahead of the device's file.
+  // After the song: for each position, the seconds by which it was ahead of the device's file.
   std::vector<double> leads() const;
 
   void OnBufferingProgress(intptr_t cookie, int64_t percent) override;
@@ -62,9 +62,16 @@ class WaitingSink : public Sink {
   const Ear ear;
 
  private:
+  // Reading the device's file would take too long while the song plays.
+  struct Moment {
+    int64_t position;
+    std::string file;
+    size_t file_size;
+  };
+
   mutable std::mutex mutex_;
   std::vector<Wait> waits_;
-  std::vector<double> leads_;
+  std::vector<Moment> moments_;
 };
 
 // The older player, which opens addresses. What its window gets goes to a sink, with cookie 0.

@@ -1,6 +1,8 @@
 // An internet radio station on 127.0.0.1. A listener first gets its last 65,535 bytes.
 #pragma once
 
+#include <optional>
+
 #include "tests/support/servers/server_process.h"
 
 namespace test {
@@ -19,9 +21,10 @@ class Icecast {
   void WaitForBurst(const std::string& mount) const;
 
  private:
-  std::string Address() const { return "127.0.0.1:" + std::to_string(process_.port()); }
+  void Start();
+  std::string Address() const { return "127.0.0.1:" + std::to_string(process_->port()); }
 
-  ServerProcess process_;
+  std::optional<ServerProcess> process_;
 };
 
 }  // namespace test
