@@ -42,8 +42,11 @@ std::string_view WholeCharacters(std::string_view text) {
 
 std::wstring ReadTextFile(const base::FilePath& path) {
   std::string contents;
-  if (!base::ReadFileToString(path, &contents) || contents.size() <= 2) return {};
-  std::string_view bytes = contents;
+  return base::ReadFileToString(path, &contents) ? DecodeTextFile(contents) : L"";
+}
+
+std::wstring DecodeTextFile(std::string_view bytes) {
+  if (bytes.size() <= 2) return {};
   if (bytes.starts_with("\xFF\xFE")) return DecodeUTF16(bytes.substr(2));
   const bool is_marked = bytes.starts_with("\xEF\xBB\xBF");
   if (!is_marked && LooksLikeUTF16(bytes)) return DecodeUTF16(bytes);

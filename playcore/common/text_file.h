@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "platform/base/file_path.h"
 
@@ -11,5 +12,7 @@ namespace playcore {
 // one; any other text is code page 936. The text ends at its first zero. Empty
 // when the file can't be read or has no more than two bytes.
 std::wstring ReadTextFile(const base::FilePath& path);
+// The same for the bytes of such a file.
+std::wstring DecodeTextFile(std::string_view bytes);
 
 }  // namespace playcore

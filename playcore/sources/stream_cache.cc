@@ -46,7 +46,7 @@ HRESULT StreamCache::Seek(int64_t position) {
   if (position >= window && position < window + fill_) {
     offset_ = position - window;
   } else {
-    if (RawSeek(position) != position) {
+    if (position < 0 || RawSeek(position) != position) {
       source_in_place_ = false;
       return E_FAIL;
     }

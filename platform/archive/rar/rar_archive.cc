@@ -1,0 +1,41 @@
+#include "platform/archive/rar/rar_archive.h"
+
+#include "platform/archive/rar/old_rar_unpacker.h"
+#include "platform/archive/rar/rar5_unpacker.h"
+
+namespace unpack {
+
+Status RarArchive::Open() {
+  headers_ = ReadRarHeaders(input_);
+  if (!headers_.main_header_end) return headers_.status;
+  if (headers_.is_rar5) {
+    unpacker_ = std::make_unique<Rar5Unpacker>(&input_, &headers_);
+  } else {
+    OldRarUnpacker::DecodeNames(input_.path(), &headers_);
+    unpacker_ = std::make_unique<OldRarUnpacker>(&input_, &headers_);
+  }
+  return Status::kOk;
+}
+
+Status RarArchive::Read(size_t index, int64_t offset, void* buffer, int count) {
+  const RarEntry& entry = entries()[index];
+  if (entry.refusal != Status::kOk) return entry.refusal;
+  if (entry.is_stored) {
+    if (offset + count > entry.packed_size) return Status::kCorrupt;
+    return input_.Read(entry.data_position + offset, buffer, count);
+  }
+  const Status status = offset == 0 ? StartUnpacking(index) : Status::kOk;
+  return status == Status::kOk ? unpacker_->Read(buffer, count) : status;
+}
+
+Status RarArchive::StartUnpacking(size_t entry) {
+  size_t first = entry;
+  for (size_t i = entry; i-- > 0 && entries()[first].is_solid;) {
+    if (!entries()[i].is_packed()) continue;
+    if (entries()[i].refusal != Status::kOk) return entries()[i].refusal;
+    first = i;
+  }
+  return unpacker_->Start(first, entry);
+}
+
+}  // namespace unpack
