@@ -1,6 +1,7 @@
 #include "playcore/formats/dsd/disc/sacd_disc.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "playcore/formats/dsd/dsd_bytes.h"
 
@@ -101,7 +102,7 @@ std::optional<sacd_disc_t::Frame> sacd_disc_t::GatherFrame(std::span<uint8_t> bu
       if (packet.starts_frame) frame = {packet.is_dst ? SacdFrame::kDst : SacdFrame::kDsd, 0};
       if (!frame) continue;
       if (packet.is_broken || packet.bytes.size() > buffer.size() - frame->size) return kDamaged;
-      std::ranges::copy(packet.bytes, buffer.begin() + frame->size);
+      std::memcpy(buffer.data() + frame->size, packet.bytes.data(), packet.bytes.size());
       frame->size += packet.bytes.size();
     }
     if (next_sector_ == end_) return frame;
