@@ -120,7 +120,7 @@ NetworkError HttpStacks::HttpStreamDownload(const std::string& url, int32_t meth
 }
 
 bool HttpStacks::Admit(const char* operation, const std::string& url) const {
-  HTTP_LOG << "zenmo_network::detail::NetworkImpl::" << operation << "url=" << url;
+  HTTP_LOG << "zenmo_network::detail::NetworkImpl::" << operation << "url=" << WithoutLogin(url);
   return is_running_();
 }
 

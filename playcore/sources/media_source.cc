@@ -55,4 +55,9 @@ bool MediaSource::HasMissedData() {
   return revocable && revocable->HasMissedData();
 }
 
+bool MediaSource::HasLastReadFailed() {
+  auto revocable = zenmo::Query<IRevocableStream>(stream());
+  return revocable && revocable->HasLastReadFailed();
+}
+
 }  // namespace playcore

@@ -35,6 +35,8 @@ class MediaSource : public base_classes_port::BaseFilter {
   void WaitForLastRead();
   // Whether a reader has missed bytes that a broken download never brought.
   bool HasMissedData();
+  // Whether the latest read of a host's stream failed before its end.
+  bool HasLastReadFailed();
 
   int GetPinCount() override { return 1; }
   base_classes_port::BasePin* GetPin(int index) override;

@@ -15,6 +15,8 @@ struct IRevocableStream : IUnknown {
   virtual void WaitForLastRead() {}
   // Whether a reader has missed bytes that a broken download never brought.
   virtual bool HasMissedData() { return false; }
+  // Whether the latest read failed before the end, which splitters take for the end.
+  virtual bool HasLastReadFailed() { return false; }
 
  protected:
   ~IRevocableStream() = default;

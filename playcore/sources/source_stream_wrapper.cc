@@ -36,7 +36,12 @@ HRESULT SourceStreamWrapper::IsEOF(bool* eof) { return cut_off_ ? E_ABORT : stre
 
 HRESULT SourceStreamWrapper::Read(void* buffer, uint32_t length, uint32_t* read) {
   std::lock_guard hold(reading_);
-  return cut_off_ ? E_ABORT : stream_->Read(buffer, length, read);
+  if (cut_off_) return E_ABORT;
+  const HRESULT result = stream_->Read(buffer, length, read);
+  // A short read at the end fails, too.
+  bool at_end = false;
+  last_read_failed_ = FAILED(result) && SUCCEEDED(stream_->IsEOF(&at_end)) && !at_end;
+  return result;
 }
 
 HRESULT SourceStreamWrapper::Seek(int64_t position) {

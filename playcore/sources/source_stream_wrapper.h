@@ -22,6 +22,7 @@ class SourceStreamWrapper : public zenmo::Implements<ISourceStream, IRevocableSt
   // is under way.
   void CutOff() override;
   void WaitForLastRead() override { std::lock_guard wait(reading_); }
+  bool HasLastReadFailed() override { return last_read_failed_; }
 
   // Also answers for ISuperCDStream, when the host's stream does.
   HRESULT NonDelegatingQueryInterface(REFIID iid, void** out) override;
@@ -40,6 +41,7 @@ class SourceStreamWrapper : public zenmo::Implements<ISourceStream, IRevocableSt
   std::mutex aborting_;  // while the abort state changes
   std::mutex reading_;   // while the position moves
   std::atomic<bool> cut_off_{false};
+  std::atomic<bool> last_read_failed_{false};
 };
 
 }  // namespace playcore

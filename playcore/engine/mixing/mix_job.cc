@@ -27,14 +27,14 @@ void MixJob::Start(scoped_refptr<IAudioWriterEventSink> sink) {
 }
 
 HRESULT MixJob::BuildAndRun(const scoped_refptr<IAudioWriterEventSink>& sink) {
-  const scoped_refptr<MediaSource> source = CreateMediaSourceFromStream(request_.music.get());
-  if (!source) return E_POINTER;
+  source_ = CreateMediaSourceFromStream(request_.music.get());
+  if (!source_) return E_POINTER;
   // The stream may come from a player or a job whose stop has aborted it.
-  source->stream()->ClearAbort();
+  source_->stream()->ClearAbort();
   auto writer = zenmo::Make<AudioWriter>(sink);
   writer->SetOutputPath(request_.path.c_str());
   HRESULT result = builder_.BuildWithMixRenderer(
-      source.get(), GetASPManager(), request_.voice.get(), writer.get(), /*pitch=*/true);
+      source_.get(), GetASPManager(), request_.voice.get(), writer.get(), /*pitch=*/true);
   if (FAILED(result)) return result;
 
   auto control = zenmo::Query<IMediaControl>(builder_.graph());

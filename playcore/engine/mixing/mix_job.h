@@ -10,6 +10,7 @@
 #include "playcore/engine/media_event_notifier.h"
 #include "playcore/engine/playback_graph_builder.h"
 #include "playcore/include/mix_stream.h"
+#include "playcore/sources/media_source.h"
 
 namespace playcore {
 
@@ -36,11 +37,14 @@ class MixJob {
   void Start(scoped_refptr<IAudioWriterEventSink> sink);
 
   IMixStreamEvents* events() const { return request_.events.get(); }
+  // Then the writer has finished a file that ends too early.
+  bool IsMusicUnreadable() const { return source_ && source_->HasLastReadFailed(); }
 
  private:
   HRESULT BuildAndRun(const scoped_refptr<IAudioWriterEventSink>& sink);
 
   const MixRequest request_;
+  scoped_refptr<MediaSource> source_;
   PlaybackGraphBuilder builder_;
   std::unique_ptr<MediaEventNotifier> notifier_;
 };

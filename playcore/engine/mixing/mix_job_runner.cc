@@ -66,6 +66,7 @@ void MixJobRunner::TellProgress(int number, float progress) {
 void MixJobRunner::EndJob(int number, void (IMixStreamEvents::*event)()) {
   if (!IsWanted(number)) return;
   const scoped_refptr<IMixStreamEvents> events = job_->events();
+  if (job_->IsMusicUnreadable()) event = &IMixStreamEvents::OnError;
   job_ = nullptr;
   if (events && number == wanted_job_) (events.get()->*event)();
 }

@@ -239,6 +239,23 @@ TEST_F(MixStreamTest, EndsInAnErrorWhenTheHostsEffectsFault) {
   EXPECT_EQ(events->ends(), "error");
 }
 
+TEST_F(MixStreamTest, EndsInAnErrorWhenTheMusicCannotBeReadOn) {
+  // The third second lies on a bad part of the disk.
+  struct Damaged : MemoryStream {
+    using MemoryStream::MemoryStream;
+    HRESULT Read(void* buffer, uint32_t length, uint32_t* read) override {
+      int64_t position = 0;
+      GetPosition(&position);
+      if (position + length < 400'000 || position > 500'000)
+        return MemoryStream::Read(buffer, length, read);
+      *read = 0;
+      return E_FAIL;
+    }
+  };
+  const std::string song = test::ReadFile(Song("song.wav"));
+  EXPECT_EQ(Start(zenmo::Make<Damaged>(song.data(), song.size()).get())->WaitForEnd(), "error");
+}
+
 TEST_F(MixStreamTest, ReplacesAJobThatRuns) {
   const scoped_refptr<FileStream> song = Open(Song());
   song->Abort();

@@ -26,6 +26,7 @@ class SyncAudioInfomationExtractor : public zenmo::Implements<ISyncExtractor> {
             RunGuarded([&] { return graph->BuildForDecoding(source.get(), collector.get()); }))) {
       return false;
     }
+    source_ = source;
     graph_ = std::move(graph);
     collector_ = std::move(collector);
     return true;
@@ -59,12 +60,13 @@ class SyncAudioInfomationExtractor : public zenmo::Implements<ISyncExtractor> {
     if (!splitter || (!collector_->IsRunning() && !StartGraph(splitter.get()))) return false;
     // Not every decoder passes a refusal on.
     return SUCCEEDED(RunGuarded([&] { return splitter->PushRange(start, stop); })) &&
-           !collector_->has_failed();
+           !collector_->has_failed() && !source_->HasLastReadFailed();
   }
 
   void Close() override {
     graph_ = nullptr;
     collector_ = nullptr;
+    source_ = nullptr;
   }
 
  private:
@@ -74,8 +76,9 @@ class SyncAudioInfomationExtractor : public zenmo::Implements<ISyncExtractor> {
   }
 
   ThreadOwnerGuard guard_;  // the decoder of compressed DSD has threads
+  scoped_refptr<MediaSource> source_;
   scoped_refptr<ResamplePCMCollector> collector_;
-  std::unique_ptr<PlaybackGraphBuilder> graph_;  // both are null while nothing is open
+  std::unique_ptr<PlaybackGraphBuilder> graph_;  // all are null while nothing is open
 };
 
 }  // namespace

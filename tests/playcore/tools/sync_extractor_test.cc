@@ -186,4 +186,25 @@ TEST(SyncExtractor, RefusesCallsOutOfOrder) {
   EXPECT_EQ(number, -1);
 }
 
+TEST(SyncExtractor, FailsWhenTheStreamCannotBeReadToItsEnd) {
+  struct Breaking : DescriptorStream {
+    using DescriptorStream::DescriptorStream;
+    HRESULT Read(void* buffer, uint32_t length, uint32_t* read) override {
+      if (sink->calls == 0) return DescriptorStream::Read(buffer, length, read);
+      *read = 0;
+      return E_FAIL;
+    }
+    const scoped_refptr<PcmSink> sink = zenmo::Make<PcmSink>();
+  };
+  for (const char* name : {"long.wav", "long.flac"}) {
+    const std::string path = StereoFile(name, Noise(2 * 20 * kRate));
+    const auto stream = zenmo::Make<Breaking>(base::ScopedFD(open(path.c_str(), O_RDONLY)));
+    const auto extractor = Create();
+    ASSERT_TRUE(extractor->Open(stream.get()));
+    extractor->SetOutputFormat(kRate, 16, 2, false);
+    EXPECT_FALSE(extractor->Run(-1, -1, stream->sink.get())) << name;
+    EXPECT_GT(stream->sink->calls, 0) << name;
+  }
+}
+
 }  // namespace
