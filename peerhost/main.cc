@@ -1,5 +1,5 @@
 // The transfer service: one for each user, started by the player's host and ended
-// when a host leaves.
+// when a host leaves. With the setting STAY_RESIDENT it stays, and shares the user's songs.
 #include <signal.h>
 
 #include <cstdio>
@@ -14,6 +14,7 @@
 #include "peerhost/service/transfer_handler.h"
 #include "platform/base/logging.h"
 #include "platform/base/path_service.h"
+#include "platform/base/settings.h"
 
 namespace {
 
@@ -21,8 +22,8 @@ void RunService() {
   MainLoop loop;
   const scoped_refptr<transfer::TransferHandler> handler = transfer::TransferHandler::Create();
   if (!handler || !handler->LoadNetworkCore()) return;
-  handler->set_exit_callback(&PostExitTask);
-  handler->Start();
+  if (base::GetSetting("STAY_RESIDENT", "0") != "1") handler->set_exit_callback(&PostExitTask);
+  if (!handler->Start()) return;
   ServiceStateFile::Instance()->SetState(ServiceStateFile::kRunning);
   loop.Run();
   handler->Stop();

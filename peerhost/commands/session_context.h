@@ -20,6 +20,12 @@ class P2PDownloadHub;
 
 namespace transfer {
 
+// The user who has logged in to a host.
+struct NetLoginUserInfo {
+  uint32_t user_id = 0;
+  uint16_t client_tag = 7250;
+};
+
 // What the service has beside the core, and shares with every session. Each may be empty.
 struct ServiceObjects {
   // The figures of the bandwidth tests, -1 while one has no result.
@@ -30,6 +36,7 @@ struct ServiceObjects {
   std::function<void(bool)> set_low_mode = {};
   // The core tells of its tasks while a session holds what this returns.
   std::function<std::shared_ptr<void>()> subscribe_to_tasks = {};
+  std::function<void(const NetLoginUserInfo&)> on_login = {};
 };
 
 using OptionalMessage = std::optional<base::DictionaryValue>;

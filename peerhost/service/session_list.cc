@@ -6,12 +6,14 @@
 
 namespace transfer {
 
-void SessionList::Add(std::unique_ptr<TransferSession> session, base::TimeDelta limit) {
-  deadlines_[session.get()].Start(FROM_HERE, limit, [this, waiting = session.get()] {
+void SessionList::Add(std::unique_ptr<TransferSession> session, base::TimeDelta limit,
+                      base::Closure on_dropped) {
+  deadlines_[session.get()].Start(FROM_HERE, limit, [this, on_dropped, waiting = session.get()] {
     if (waiting->is_opened()) {
       deadlines_.erase(waiting);
     } else {
       Remove(waiting);
+      on_dropped();
     }
   });
   sessions_.push_back(std::move(session));

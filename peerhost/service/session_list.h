@@ -16,13 +16,15 @@ namespace transfer {
 // Belongs to the thread "listener".
 class SessionList {
  public:
-  // Unless a host has opened it within the limit, it is removed again.
-  void Add(std::unique_ptr<TransferSession> session, base::TimeDelta limit);
+  // Unless a host has opened it within the limit, it is removed again, and `on_dropped` called.
+  void Add(std::unique_ptr<TransferSession> session, base::TimeDelta limit,
+           base::Closure on_dropped);
   // Stops the session, which goes once the loop has come back: its channel may still be at
   // work. False for one that isn't in the list.
   bool Remove(TransferSession* session);
   // Stops and destroys all.
   void Clear();
+  bool empty() const { return sessions_.empty(); }
 
   // To every session. One that no host has opened yet keeps the messages for it.
   template <class One, class... Params, class... Args>

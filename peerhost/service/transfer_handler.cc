@@ -16,6 +16,9 @@ TransferHandler::TransferHandler() : p2p_test_hub_(std::make_shared<p2p_test::P2
   service_.p2p_test_hub = p2p_test_hub_;
   service_.set_low_mode = [this](bool low) { transfer_notices_.SetLowMode(low); };
   service_.subscribe_to_tasks = [this] { return transfer_notices_.SubscribeToTasks(); };
+  service_.on_login = [this](const NetLoginUserInfo& user) {
+    share_list_->updater().hash_updater().SetUser(user.user_id, user.client_tag);
+  };
 }
 
 TransferHandler::~TransferHandler() {
@@ -32,17 +35,16 @@ bool TransferHandler::LoadNetworkCore() {
   return true;
 }
 
-void TransferHandler::Start() {
-  if (!thread_.StartWithOptions({base::MessageLoop::TYPE_IO})) {
-    exit_callback_();  // nobody could reach the service
-    return;
-  }
+bool TransferHandler::Start() {
+  if (!thread_.StartWithOptions({base::MessageLoop::TYPE_IO})) return false;
   CoreNotices::Listen(core_, thread_.task_runner(), &sessions_);
   transfer_notices_.Listen(thread_.task_runner());
   thread_.task_runner()->PostTask(FROM_HERE, [this] {
+    CreateShareList();
     listener_ = std::make_unique<TransferListener>(
         [this](const std::string& channel) { return CreateSession(channel); });
   });
+  return true;
 }
 
 void TransferHandler::Stop() {
@@ -50,22 +52,44 @@ void TransferHandler::Stop() {
   thread_.task_runner()->PostTask(FROM_HERE, [this] {
     listener_.reset();
     sessions_.Clear();
+    before_sharing_.Stop();
+    share_list_.reset();
   });
   thread_.Stop();
+}
+
+void TransferHandler::CreateShareList() {
+  share_list_.emplace(sharing_waits_);
+  share_list_->set_on_loaded(
+      base::Bind(&TransferNotices::SafeLoadShareFileList, &transfer_notices_));
+  share_list_->updater().Start(core_.network);
 }
 
 bool TransferHandler::CreateSession(const std::string& channel) {
   auto session = std::make_unique<TransferSession>(
       core_, service_, [this](TransferSession* failed) { OnSessionError(failed); });
   if (!session->OpenChannel(channel)) return false;
-  sessions_.Add(std::move(session), unopened_session_limit_);
+  sessions_.Add(std::move(session), unopened_session_limit_, [this] { OnSessionGone(); });
+  before_sharing_.Stop();
+  share_list_->Reset();
   return true;
 }
 
 void TransferHandler::OnSessionError(TransferSession* session) {
   if (!sessions_.Remove(session)) return;
   listener_->Open();
-  exit_callback_();
+  if (exit_callback_) exit_callback_();
+  OnSessionGone();
+}
+
+void TransferHandler::OnSessionGone() {
+  if (exit_callback_ || !sessions_.empty() || !core_.p2p) return;
+  // Sharing takes little of the user's line.
+  core_.p2p->SetUploadLimit(20);
+  core_.p2p->SetUploadChannel(1);
+  core_.p2p->SetSessionActive(false);
+  before_sharing_.StartOnce(FROM_HERE, sharing_waits_.before_load,
+                            [this] { share_list_->OpenDatabase(); });
 }
 
 }  // namespace transfer

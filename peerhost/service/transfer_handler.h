@@ -1,4 +1,5 @@
-// The service itself: the network core, and a session for each host.
+// The service itself: the network core, a session for each host, and the list of the songs that
+// it shares while it has none.
 //
 //   handler->LoadNetworkCore();
 //   handler->set_exit_callback(...);
@@ -11,11 +12,13 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "peerhost/service/network_core.h"
 #include "peerhost/service/session_list.h"
 #include "peerhost/service/transfer_listener.h"
 #include "peerhost/service/transfer_notices.h"
+#include "peerhost/share_list/net_share_list.h"
 #include "platform/base/thread.h"
 
 namespace transfer {
@@ -28,14 +31,17 @@ class TransferHandler : public base::RefCountedThreadSafe<TransferHandler> {
   // From beside the program. False when there is no core that works.
   bool LoadNetworkCore();
 
-  // Called on the I/O thread when the service has to end, perhaps more than once.
+  // Called on the I/O thread when a host has left, perhaps more than once. Without one the
+  // service stays, and shares songs from the end of its last session until the next host comes.
   void set_exit_callback(base::Closure callback) { exit_callback_ = std::move(callback); }
 
   // How long a session waits for the host that has asked for it. Before Start.
   void set_unopened_session_limit(base::TimeDelta limit) { unopened_session_limit_ = limit; }
+  // Before Start.
+  void set_sharing_waits(const SharingWaits& waits) { sharing_waits_ = waits; }
 
-  // Returns at once.
-  void Start();
+  // Returns at once. False when the I/O thread can't start, so that nobody could reach the service.
+  bool Start();
   // Ends all sessions and the I/O thread. Threads of the core may go on until the
   // handler goes; what they tell is dropped.
   void Stop();
@@ -45,18 +51,23 @@ class TransferHandler : public base::RefCountedThreadSafe<TransferHandler> {
   TransferHandler();
   ~TransferHandler();
 
+  void CreateShareList();
   bool CreateSession(const std::string& channel);
   void OnSessionError(TransferSession* session);
+  void OnSessionGone();
 
   base::ScopedNativeLibrary library_;  // outlives its objects
   NetworkCore core_;
   const std::shared_ptr<p2p_test::P2PDownloadHub> p2p_test_hub_;
   ServiceObjects service_;
-  base::Closure exit_callback_ = [] {};
+  base::Closure exit_callback_;
   base::TimeDelta unopened_session_limit_ = base::TimeDelta::FromSeconds(60);
+  SharingWaits sharing_waits_;
   std::unique_ptr<TransferListener> listener_;
   SessionList sessions_;
   TransferNotices transfer_notices_{&core_, &sessions_};
+  std::optional<NetShareList> share_list_;
+  base::Timer before_sharing_;
   base::Thread thread_{"listener"};
 };
 

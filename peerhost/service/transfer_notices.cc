@@ -63,7 +63,8 @@ std::shared_ptr<void> TransferNotices::SubscribeToTasks() {
 
 void TransferNotices::LocateFileCallback(const base::MD5Digest& hash) {
   if (sessions_.AskAll(&LocalFileCheck::RequestLocalFileCheck, hash)) return;
-  core_.p2p->OnLocalFileChecked(hash, std::wstring(), 0, 0);
+  const SharedFileTable::Entry file = shared_files_.Locate(hash);
+  core_.p2p->OnLocalFileChecked(hash, file.path, file.size, 0);
 }
 
 }  // namespace transfer

@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "peerhost/service/network_core.h"
+#include "peerhost/share_list/shared_file_table.h"
 #include "platform/base/task_runner.h"
 
 namespace transfer {
@@ -27,15 +28,19 @@ class TransferNotices {
   std::shared_ptr<void> SubscribeToTasks();
 
   void SetLowMode(bool low) { core_.p2p->SetLowMode(low); }
+  // Answers the core's questions until the next list comes.
+  void SafeLoadShareFileList(const std::vector<ShareFile>& files) { shared_files_.Replace(files); }
 
  private:
-  // Where the file with that hash lies: hosts that observe local files answer for themselves.
+  // Where the file with that hash lies: hosts that observe local files answer for themselves,
+  // and else the table of shared files does.
   void LocateFileCallback(const base::MD5Digest& hash);
 
   const NetworkCore& core_;
   SessionList& sessions_;
   scoped_refptr<base::SequencedTaskRunner> loop_;
   std::weak_ptr<void> subscription_;
+  SharedFileTable shared_files_;
 };
 
 }  // namespace transfer

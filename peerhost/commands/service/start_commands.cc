@@ -13,6 +13,12 @@ void StartCommands::OnGreeting(const Request&) {
 }
 
 void StartCommands::StartNetworkCore(const Request& request) {
+  const auto& on_login = session().service().on_login;
+  if (int user_id; on_login && request.json.GetInteger("userID", &user_id)) {
+    on_login({.user_id = static_cast<uint32_t>(user_id)});
+  }
+
+  const bool was_running = network().IsStarted();
   zenmo_network::NetworkConfig config;
   network().GetConfig(&config);
   ReadNetworkConfig(request.json, &config);
@@ -21,9 +27,11 @@ void StartCommands::StartNetworkCore(const Request& request) {
   network().SetHttpObserver(session().http_observer());
   if (!network().IsStartTimeMarked()) network().MarkStartTime();
   if (!network().Start()) SendNetworkStatus(zenmo_network::kStartFailed);
+  if (was_running && !knows_status_) OnGreeting(request);
 }
 
 void StartCommands::SendNetworkStatus(int32_t status) {
+  knows_status_ = true;
   base::DictionaryValue state = NewMessage(CC::kNetworkStatus);
   state.SetInteger("status", status);
   session().SendCommunicationControl(std::move(state));
