@@ -4,6 +4,7 @@
 #include <span>
 #include <string_view>
 
+#include "codecs/track_type.h"
 #include "platform/graph/media_time.h"
 
 namespace codecs {
@@ -47,9 +48,9 @@ void ForgetPictures(AVFormatContext* demuxer) {
 
 }  // namespace
 
-std::unique_ptr<MediaFile> MediaFile::Open(scoped_refptr<ISourceStream> stream) {
+std::unique_ptr<MediaFile> MediaFile::Open(scoped_refptr<ISourceStream> stream, Pictures pictures) {
   if (!stream) return nullptr;
-  std::unique_ptr<MediaFile> file(new MediaFile(std::move(stream)));
+  std::unique_ptr<MediaFile> file(new MediaFile(std::move(stream), pictures));
   if (!file->Load()) return nullptr;
   file->duration_ = file->FindDuration();
   return file->tracks_.empty() ? nullptr : std::move(file);
@@ -78,7 +79,9 @@ bool MediaFile::Load() {
   seek_stream_ = av_find_default_stream_index(demuxer);
   cover_bytes_ = 0;
   for (const AVStream* stream : StreamsOf(demuxer)) cover_bytes_ += stream->attached_pic.size;
+  const std::optional<Track> video = FindVideoTrack();
   ForgetPictures(demuxer);
+  if (video) video->stream->discard = AVDISCARD_DEFAULT;
   if (avformat_find_stream_info(demuxer, nullptr) < 0) return false;
   io_->seekable = AVIO_SEEKABLE_NORMAL;
 
@@ -87,14 +90,38 @@ bool MediaFile::Load() {
     if (codec.codec_type == AVMEDIA_TYPE_AUDIO && avcodec_find_decoder(codec.codec_id) &&
         codec.sample_rate > 0 && codec.ch_layout.nb_channels > 0) {
       tracks_.push_back({stream, 0});
-    } else {
+    } else if (!video || stream != video->stream) {
       stream->discard = AVDISCARD_ALL;
     }
   }
   if (demuxer->start_time != AV_NOPTS_VALUE) {
     origin_ = ToUnits(std::max<int64_t>(demuxer->start_time, 0), AV_TIME_BASE_Q);
   }
+  if (video) {
+    tracks_.push_back(*video);
+    seek_stream_ = video->stream->index;
+    // The pictures may begin long before the sound.
+    if (const int64_t start = video->stream->start_time; start != AV_NOPTS_VALUE) {
+      origin_ = std::min(origin_, ToUnits(std::max<int64_t>(start, 0), video->stream->time_base));
+    }
+  }
   return !tracks_.empty();
+}
+
+std::optional<MediaFile::Track> MediaFile::FindVideoTrack() const {
+  if (pictures_ == Pictures::kWithout) return std::nullopt;
+  for (AVStream* stream : StreamsOf(demuxer_.get())) {
+    if (stream->disposition & AV_DISPOSITION_ATTACHED_PIC) continue;
+    if (auto type = TypeOfVideo(*stream)) return Track{stream, 0, std::move(type)};
+  }
+  return std::nullopt;
+}
+
+void MediaFile::DropPictures() {
+  pictures_ = Pictures::kWithout;
+  if (tracks_.empty() || !tracks_.back().video_type) return;
+  tracks_.back().stream->discard = AVDISCARD_ALL;
+  tracks_.pop_back();
 }
 
 // Some formats tell none, and libavformat then guesses from the bit rate of the first
@@ -163,7 +190,8 @@ void MediaFile::Seek(int64_t position) {
   bool found = false;
   if (arriving_) {
     arriving_->SearchArrivedPart([&] { found = Search(early); });
-    skip_to_ = early;  // it may not have arrived yet
+    // It may not have arrived yet. Pictures need all packets from their key frame on.
+    if (!tracks_.back().video_type) skip_to_ = early;
   } else {
     found = Search(early);
   }
@@ -188,6 +216,7 @@ bool MediaFile::Search(int64_t position) {
 
 void MediaFile::ReadTo(int64_t position) {
   at_beginning_ = Load();
+  if (!tracks_.empty() && tracks_.back().video_type) return;  // their key frame may be the first
   while (const auto packet = Read()) {
     if (tracks_[packet->track].end >= position) return;
   }

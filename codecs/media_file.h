@@ -1,4 +1,4 @@
-// A song as libavformat reads it: its sound tracks and their packets.
+// A song as libavformat reads it: its tracks and their packets.
 #pragma once
 
 #include <optional>
@@ -8,6 +8,7 @@
 #include "platform/base/ref_counted.h"
 #include "platform/ffmpeg/ffmpeg.h"
 #include "platform/graph/media_time.h"
+#include "platform/graph/media_type.h"
 #include "playcore/include/source_stream.h"
 
 namespace codecs {
@@ -19,12 +20,23 @@ namespace codecs {
 // awaited only where the format can't begin without it.
 class MediaFile {
  public:
-  // Null when the stream has no sound in a format of ours. Whatever the data
+  // With pictures, the first H.264 stream that is no cover, and whose configuration record
+  // stands in the file's header, is a track behind those of the sound.
+  enum class Pictures { kWithout, kWith };
+
+  // Null when the stream has no track in a format of ours. Whatever the data
   // names, no other file is opened.
-  static std::unique_ptr<MediaFile> Open(scoped_refptr<ISourceStream> stream);
+  static std::unique_ptr<MediaFile> Open(scoped_refptr<ISourceStream> stream,
+                                         Pictures pictures = Pictures::kWithout);
 
   int track_count() const { return static_cast<int>(tracks_.size()); }
   const AVCodecParameters& track(int index) const { return *tracks_[index].stream->codecpar; }
+  // Null for a sound track; `track` tells of those alone.
+  const MediaType* video_type(int index) const {
+    return tracks_[index].video_type ? &*tracks_[index].video_type : nullptr;
+  }
+  // No more packets of the pictures are read.
+  void DropPictures();
   int64_t duration() const { return duration_; }
   int BitRate(int track) const;  // bits per second
   // As libavformat names it.
@@ -38,28 +50,33 @@ class MediaFile {
   };
   // Nothing at the end, and when the data can't be read any further.
   std::optional<Packet> Read();
-  // The next packets begin at the position or, if they can't, somewhere before it.
+  // The next packets begin at the position or, if they can't, somewhere before it; the
+  // pictures at a key frame.
   void Seek(int64_t position);
 
  private:
   struct Track {
     AVStream* stream;
     int64_t end;  // of the last packet: the start of one that tells none
+    std::optional<MediaType> video_type = std::nullopt;
   };
 
-  explicit MediaFile(scoped_refptr<ISourceStream> stream)
-      : stream_(std::move(stream)), arriving_(ArrivingInput::For(stream_)) {}
+  MediaFile(scoped_refptr<ISourceStream> stream, Pictures pictures)
+      : stream_(std::move(stream)), arriving_(ArrivingInput::For(stream_)), pictures_(pictures) {}
   // Reads the headers. False when there is nothing to play, and no track then.
   bool Load();
   bool OpenDemuxer();
   // In the index or in the data. False when the position wasn't found.
   bool Search(int64_t position);
+  // Before the streams are searched for their properties.
+  std::optional<Track> FindVideoTrack() const;
   int64_t FindDuration();
   // From the beginning on, packet by packet.
   void ReadTo(int64_t position);
 
   const scoped_refptr<ISourceStream> stream_;
   const std::unique_ptr<ArrivingInput> arriving_;  // null for a stream that never waits
+  Pictures pictures_;
   ffmpeg::IoContext io_;
   ffmpeg::Demuxer demuxer_;
   std::vector<Track> tracks_;

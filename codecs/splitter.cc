@@ -42,7 +42,7 @@ base_classes_port::BasePin* Splitter::GetPin(int index) {
 }
 
 HRESULT Splitter::Open(scoped_refptr<IAsyncReader> reader) {
-  file_ = MediaFile::Open(zenmo::Query<ISourceStream>(reader));
+  file_ = MediaFile::Open(zenmo::Query<ISourceStream>(reader), MediaFile::Pictures::kWith);
   if (!file_) return VFW_E_UNKNOWN_FILE_TYPE;
   translator_ = zenmo::Query<IFaultTranslator>(reader);
   arriving_ = zenmo::Query<ISourceStreamBuffering>(reader);
@@ -94,6 +94,9 @@ HRESULT Splitter::StartStreaming() {
   seek_target_ = start_position_;
   at_end_ = false;
   streaming_ = true;
+  if (!outputs_.empty() && outputs_.back()->is_video() && !outputs_.back()->IsConnected()) {
+    file_->DropPictures();
+  }
   prebuffering_ = arriving_ != nullptr;
   Reset();
   if (arriving_) {

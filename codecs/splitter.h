@@ -1,4 +1,5 @@
-// Plays whatever libavformat reads: one output pin for each sound track.
+// Plays whatever libavformat reads: one output pin for each sound track, and an
+// optional one for H.264 pictures.
 #pragma once
 
 #include <condition_variable>
@@ -57,7 +58,7 @@ class Splitter : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMedi
   HRESULT PushRange(int64_t start, int64_t stop) override;
   HRESULT EnableSyncMode() override;
 
-  // For the input pin. A stream without sound that we know fails.
+  // For the input pin. A stream without a track that we know fails.
   HRESULT Open(scoped_refptr<IAsyncReader> reader);
   void Close();
 

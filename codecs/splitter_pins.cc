@@ -8,6 +8,14 @@
 #include "codecs/track_type.h"
 
 namespace codecs {
+namespace {
+
+MediaType TypeOf(const MediaFile& file, int track) {
+  const MediaType* video = file.video_type(track);
+  return video ? *video : TypeOfTrack(file.track(track), file.BitRate(track));
+}
+
+}  // namespace
 
 SplitterInputPin::SplitterInputPin(Splitter* splitter, base::Lock* lock)
     : BasePin("Media file splitter input", splitter, lock, nullptr, L"", PinDirection::kInput),
@@ -27,8 +35,15 @@ SplitterOutputPin::SplitterOutputPin(Splitter* splitter, base::Lock* lock, int t
     : ImplementsOn("Media file splitter output", splitter, lock, nullptr, L""),
       splitter_(splitter),
       track_(track),
-      type_(TypeOfTrack(splitter->file()->track(track), splitter->file()->BitRate(track))),
-      format_name_(FormatNameOf(*splitter->file(), track)) {}
+      type_(TypeOf(*splitter->file(), track)),
+      format_name_(is_video() ? "" : FormatNameOf(*splitter->file(), track)) {}
+
+HRESULT SplitterOutputPin::NonDelegatingQueryInterface(REFIID iid, void** out) {
+  if (iid == (is_video() ? IGetAudioInfo::kIid : IOptionalPin::kIid)) {
+    return BaseOutputPin::NonDelegatingQueryInterface(iid, out);
+  }
+  return ImplementsOn::NonDelegatingQueryInterface(iid, out);
+}
 
 HRESULT SplitterOutputPin::CheckMediaType(const MediaType* type) {
   return *type == type_ ? S_OK : VFW_E_TYPE_NOT_ACCEPTED;

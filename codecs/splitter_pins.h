@@ -5,6 +5,7 @@
 #include "platform/base/thread.h"
 #include "platform/graph/base_output_pin.h"
 #include "playcore/include/get_audio_info.h"
+#include "playcore/include/optional_pin.h"
 
 namespace codecs {
 
@@ -27,9 +28,13 @@ class SplitterInputPin : public base_classes_port::BasePin {
 
 // Carries one track to a decoder, on a thread of its own.
 class SplitterOutputPin
-    : public zenmo::ImplementsOn<base_classes_port::BaseOutputPin, IGetAudioInfo> {
+    : public zenmo::ImplementsOn<base_classes_port::BaseOutputPin, IGetAudioInfo, IOptionalPin> {
  public:
   SplitterOutputPin(Splitter* splitter, base::Lock* lock, int track);
+
+  // IGetAudioInfo is for sound, IOptionalPin for pictures.
+  HRESULT NonDelegatingQueryInterface(REFIID iid, void** out) override;
+  bool is_video() const { return type_.major_type == MEDIATYPE_Video; }
 
   // Sends the packets between two positions of the song. False when the system
   // gives no thread.

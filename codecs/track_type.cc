@@ -6,6 +6,8 @@
 
 #include "codecs/sound_decoder.h"
 #include "codecs/speaker_layout.h"
+#include "common/avc_record.h"
+#include "platform/graph/media_time.h"
 
 namespace codecs {
 namespace {
@@ -57,6 +59,42 @@ bool IsPcm(AVCodecID codec) {
 }
 
 }  // namespace
+
+std::optional<MediaType> TypeOfVideo(const AVStream& stream) {
+  const AVCodecParameters& codec = *stream.codecpar;
+  const std::span<const uint8_t> record(codec.extradata, codec.extradata_size);
+  std::vector<uint8_t> sets;
+  if (codec.codec_id != AV_CODEC_ID_H264 || !zenmo::AppendAvcParameterSets(record, &sets) ||
+      record[0] != 1) {
+    return std::nullopt;
+  }
+  constexpr uint32_t kTag = MKTAG('A', 'V', 'C', '1');
+  MediaType type;
+  type.major_type = MEDIATYPE_Video;
+  type.subtype = SubtypeOfTag(kTag);
+  type.format_type = FORMAT_MPEG2Video;
+  type.sample_size = 512000;
+  auto* info = type.AllocateFormat<MPEG2VIDEOINFO>();
+  info->hdr.bmiHeader = {
+      sizeof(BITMAPINFOHEADER), codec.width, codec.height, 1, 24, kTag, 0, 0, 0, 0, 0};
+  info->cbSequenceHeader = static_cast<DWORD>(sets.size());
+  info->dwProfile = record[1];
+  info->dwLevel = record[3];
+  info->dwFlags = (record[4] & 3) + 1;
+
+  const auto is_known = [](AVRational ratio) { return ratio.num > 0 && ratio.den > 0; };
+  const AVRational rate =
+      is_known(stream.avg_frame_rate) ? stream.avg_frame_rate : stream.r_frame_rate;
+  if (is_known(rate)) info->hdr.AvgTimePerFrame = av_rescale(kUnitsPerSecond, rate.den, rate.num);
+  AVRational aspect{codec.width, codec.height};
+  if (is_known(stream.sample_aspect_ratio)) aspect = av_mul_q(aspect, stream.sample_aspect_ratio);
+  info->hdr.dwPictAspectRatioX = aspect.num;
+  info->hdr.dwPictAspectRatioY = aspect.den;
+
+  type.format.resize(offsetof(MPEG2VIDEOINFO, dwSequenceHeader));
+  type.format.insert(type.format.end(), sets.begin(), sets.end());
+  return type;
+}
 
 uint32_t WaveTagOf(AVCodecID codec) { return av_codec_get_tag(WaveTags(), codec); }
 

@@ -4,9 +4,9 @@
 #include <optional>
 
 #include "host/status_lines.h"
+#include "host/video_window.h"
 #include "platform/base/encodings.h"
 #include "platform/base/ref_counted.h"
-#include "platform/shared/include/window.h"
 #include "playcore/include/older_player.h"
 #include "playcore/include/player_settings.h"
 
@@ -58,6 +58,7 @@ bool FollowToEnd(ICorePlayer* player, HWND window) {
       case kPlayerPosition:
         if (time > 0) lines.PrintPosition(time);  // 0 also comes at the end
         break;
+      case WM_CLOSE: player->Stop(); return true;
       default: DispatchMessageW(&message);
     }
   }
@@ -68,7 +69,8 @@ bool FollowToEnd(ICorePlayer* player, HWND window) {
 
 bool PlayAddress(const base::ScopedNativeLibrary& playcore, std::string_view url) {
   auto* create_player = playcore.Get<decltype(CreateCorePlayer)>("CreateCorePlayer");
-  const HWND window = CreateWindowW(nullptr, nullptr, 0, 0, 1, 1, nullptr);  // never shown
+  VideoWindow video_window;
+  const HWND window = video_window.handle();
   if (!window) return Fail("There is no window for the player's messages");
 
   scoped_refptr<ICorePlayer> player;
@@ -82,6 +84,5 @@ bool PlayAddress(const base::ScopedNativeLibrary& playcore, std::string_view url
   } else {
     fputs("The player core can't be loaded\n", stderr);
   }
-  DestroyWindow(window);
   return played;
 }

@@ -8,11 +8,12 @@
 #include "host/descriptor_stream.h"
 #include "host/printing_sink.h"
 #include "host/tune.h"
+#include "host/video_window.h"
 #include "platform/base/native_library.h"
 
 constexpr char kUsage[] =
     "Usage: play [FILE | URL]\n"
-    "Plays the file or the address, or without one a short tune.\n"
+    "Plays the file or the address, or without one a short tune. A video opens a window.\n"
     "ZENMO_SOUND chooses where the sound goes: alsa, alsa:<device>, file:<path> or null.\n";
 
 namespace {
@@ -26,9 +27,10 @@ bool PlayFile(const base::ScopedNativeLibrary& playcore, const char* path) {
   }
 
   auto* create_player = playcore.Get<decltype(CreatePlayer2)>("CreatePlayer2");
-  PrintingSink sink;
+  VideoWindow window;
+  PrintingSink sink([&window] { window.Finish(); });
   scoped_refptr<ICorePlayer2> player;
-  if (!create_player || FAILED(create_player(player.Receive(), &sink, nullptr))) {
+  if (!create_player || FAILED(create_player(player.Receive(), &sink, &window))) {
     fputs("The player core can't be loaded\n", stderr);
     return false;
   }
@@ -37,6 +39,10 @@ bool PlayFile(const base::ScopedNativeLibrary& playcore, const char* path) {
   auto stream = zenmo::Make<DescriptorStream>(std::move(file));
   player->OpenStream(stream.get(), nullptr, nullptr);
   player->Play();
+  if (!window.Serve()) {
+    player->Stop();
+    return true;
+  }
   return sink.WaitForEnd();
 }
 

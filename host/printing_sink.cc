@@ -43,7 +43,7 @@ void PrintingSink::OnOpened(intptr_t) {
 
 void PrintingSink::OnEnded(intptr_t) {
   puts("\nEnded");
-  finished_.Signal();
+  Finish();
 }
 
 void PrintingSink::OnGeneralError(intptr_t, uint32_t result, int) {
@@ -64,5 +64,10 @@ void PrintingSink::OnUnrecognizedMedia(intptr_t) {
 
 void PrintingSink::Fail() {
   failed_ = true;
+  Finish();
+}
+
+void PrintingSink::Finish() {
   finished_.Signal();
+  on_finished_();
 }

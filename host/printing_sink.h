@@ -2,6 +2,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 
 #include "common/unknown.h"
 #include "host/status_lines.h"
@@ -10,6 +11,10 @@
 
 class PrintingSink : public zenmo::Implements<ICorePlayer2Sink> {
  public:
+  // `on_finished` is called on the player's thread, when WaitForEnd would return.
+  explicit PrintingSink(std::function<void()> on_finished = [] {})
+      : on_finished_(std::move(on_finished)) {}
+
   // Before the player opens anything.
   void set_player(ICorePlayer2* player);
 
@@ -41,7 +46,9 @@ class PrintingSink : public zenmo::Implements<ICorePlayer2Sink> {
   class DeviceFailures;
 
   void Fail();
+  void Finish();
 
+  const std::function<void()> on_finished_;
   ICorePlayer2* player_ = nullptr;
   StatusLines lines_;
   std::atomic<bool> failed_{false};

@@ -30,6 +30,10 @@ void Overwrite(const std::string& line) {
 
 void StatusLines::PrintOpened(const PlayInfo& info) {
   duration_ = info.duration;
+  if (info.channels == 0) {
+    puts("No sound");
+    return;
+  }
   printf("%s, %d channel%s, %d Hz, %d-bit %s samples, %d kbit/s\n", info.format_name, info.channels,
          info.channels == 1 ? "" : "s", info.sample_rate, info.bits_per_sample,
          SampleName(info.sample_kind), info.bit_rate / 1000);

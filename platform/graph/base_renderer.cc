@@ -119,6 +119,10 @@ HRESULT BaseRenderer::Receive(IMediaSample* sample) {
     due_ = kAtOnce;
     const bool running = (seen_phase_ & kStateBits) == static_cast<int>(FilterState::kRunning);
     if (running && !ScheduleSample(sample)) return S_OK;
+    if (!running) {
+      base::AutoLock hold(render_lock_);
+      if (!IsCancelled()) OnSampleHeld(sample);
+    }
     const HRESULT due = WaitForRenderTime();
 
     base::AutoLock hold(render_lock_);

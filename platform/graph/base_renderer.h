@@ -42,6 +42,8 @@ class BaseRenderer : public BaseFilter {
   // S_OK when the sample is due. The base waits while the filter is paused and
   // until the time noted; a renderer that keeps no time returns S_OK at once.
   virtual HRESULT WaitForRenderTime();
+  // Before a sample waits in the paused filter, under the rules of DoRenderSample.
+  virtual void OnSampleHeld(IMediaSample* sample) {}
   // Around the wait.
   virtual void OnWaitStart() {}
   virtual void OnWaitEnd() {}

@@ -118,6 +118,7 @@ HRESULT AsyncPlaybackControl::OpenGraph(MediaSource* source, const OpenRequest& 
   playing_source_ = source;
   Emit(PlaybackState::kOpened);
   control_.PauseGraph();
+  control_.HoldOutput(true);
   paused_ = true;
   buffering_ = false;
   return S_OK;
@@ -162,6 +163,7 @@ void AsyncPlaybackControl::PlayTask() {
   if (buffering_) {
     Emit(PlaybackState::kPlaying);  // the graph runs when enough has arrived
   } else if (SUCCEEDED(control_.Run())) {
+    control_.HoldOutput(false);
     OnPlaying();
   }
 }
@@ -177,7 +179,12 @@ void AsyncPlaybackControl::Pause() {
 
 void AsyncPlaybackControl::PauseTask() {
   paused_ = true;
-  if (buffering_ || SUCCEEDED(control_.Pause())) Emit(PlaybackState::kPaused);
+  if (!buffering_) control_.HoldOutput(true);
+  if (buffering_ || SUCCEEDED(control_.Pause())) {
+    Emit(PlaybackState::kPaused);
+  } else {
+    control_.HoldOutput(false);
+  }
   progress_timer_.Stop();
 }
 
@@ -205,6 +212,7 @@ void AsyncPlaybackControl::Seek(int64_t position) {
 void AsyncPlaybackControl::SeekTask(int64_t position) {
   control_.Seek(std::min(opened_.start, kLargestTime) +
                 std::clamp<int64_t>(position, 0, kLargestTime));
+  if (paused_) control_.HoldOutput(true);
   int64_t reached = 0;
   if (SUCCEEDED(control_.GetPosition(&reached))) {
     Notify(PlaybackNotification::kPosition, reached - opened_.start);
@@ -426,6 +434,7 @@ void AsyncPlaybackControl::OnProgressTimer() {
   }
   if (position_before_moving_ >= 0 && position != position_before_moving_) {
     position_before_moving_ = -1;
+    control_.HoldOutput(false);
     Emit(PlaybackState::kPlaying);
   }
   Notify(PlaybackNotification::kPosition, position - opened_.start);
@@ -474,6 +483,7 @@ void AsyncPlaybackControl::BufferingStartedTask() {
     return;
   }
   control_.PauseGraph();
+  control_.HoldOutput(true);
   highest_percent_ = 0;
   buffering_ = true;
   awaiting_first_position_ = true;
@@ -501,6 +511,7 @@ void AsyncPlaybackControl::BufferingStoppedTask() {
   buffering_timer_.Stop();
   if (paused_) {
     Emit(PlaybackState::kBufferingDone);
+    control_.HoldOutput(true);
   } else {
     control_.Run();
     RestartProgressTimer();  // which tells when the sound moves on

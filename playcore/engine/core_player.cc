@@ -3,6 +3,7 @@
 #include "platform/base/native_library.h"
 #include "playcore/formats/dsd/super_cd_stream.h"
 #include "playcore/sources/cd/cd_stream.h"
+#include "playcore/video/screen/video_screen_control_registry.h"
 
 namespace playcore::core_player2 {
 namespace {

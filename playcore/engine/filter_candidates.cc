@@ -9,12 +9,15 @@
 #include "playcore/engine/output_device_config.h"
 #include "playcore/formats/aac/aac_decode_filter.h"
 #include "playcore/formats/dsd/super_cd_splitter.h"
+#include "playcore/formats/h264/h264_decoder_filter.h"
 #include "playcore/formats/matroska/matroska_splitter.h"
 #include "playcore/formats/mp3/mp3_decoder_filter.h"
 #include "playcore/formats/mp3/mpeg123_splitter.h"
 #include "playcore/formats/mp4/quick_time_splitter.h"
 #include "playcore/formats/vorbis/vorbis_decode_filter.h"
 #include "playcore/formats/wave/wave_splitter.h"
+#include "playcore/video/renderer_setups.h"
+#include "playcore/video/video_renderer_message_thread.h"
 
 namespace playcore {
 namespace {
@@ -50,6 +53,8 @@ constexpr FilterRow kSplitters[] = {
     Quartz("D51BD5A2-7548-11CF-A520-0080C77EF58A"),
 };
 
+constexpr FilterRow kVideoDecoders[] = {Own(&H264DecoderFilter::CreateInstance)};
+
 constexpr FilterRow kAudioDecoders[] = {
     Own(&MP3DecoderFilter::CreateInstance),         Own(&VorbisDecodeFilter::CreateInstance),
     Own(&AACDecodeFilter::CreateInstance),          Codecs("10136B34-0057-4838-B742-9D30B4A74A10"),
@@ -81,6 +86,22 @@ FilterCandidates FromTable(std::span<const FilterRow> table) {
 }  // namespace
 
 FilterCandidates SplitterCandidates() { return FromTable(kSplitters); }
+
+FilterCandidates VideoDecoderCandidates() { return FromTable(kVideoDecoders); }
+
+FilterCandidates RendererCandidates(VideoRendererMessageThread* thread, HWND window) {
+  const auto preferred = OutputDeviceConfig::GetInstance()->video_output();
+  FilterCandidates candidates;
+  for (const RendererChoice& choice : RendererChoices(preferred.renderer, preferred.kind)) {
+    candidates.push_back([=] {
+      scoped_refptr<IBaseFilter> renderer;
+      const bool ready = SUCCEEDED(thread->CreateRenderer(choice.renderer, renderer.Receive())) &&
+                         SUCCEEDED(SetUpRenderer(renderer.get(), choice.setup, window));
+      return ready ? renderer : nullptr;
+    });
+  }
+  return candidates;
+}
 
 FilterCandidates AudioDecoderCandidates() { return FromTable(kAudioDecoders); }
 

@@ -12,12 +12,16 @@
 namespace playcore {
 
 class AudioOutputDeviceList;
+class VideoRendererMessageThread;
 
 // Null when this filter can't be made; the next one is tried then.
 using FilterCandidate = std::function<scoped_refptr<IBaseFilter>()>;
 using FilterCandidates = std::vector<FilterCandidate>;
 
 FilterCandidates SplitterCandidates();
+FilterCandidates VideoDecoderCandidates();
+// Each class in each of its set-ups for that window; what the host prefers goes first.
+FilterCandidates RendererCandidates(VideoRendererMessageThread* thread, HWND window);
 FilterCandidates AudioDecoderCandidates();
 // For the device that the host has chosen, then for the others of the system.
 // One that the player would have for itself is never a substitute.
@@ -29,6 +33,9 @@ struct FilterCandidateLists {
   std::function<FilterCandidates()> splitters = &SplitterCandidates;
   std::function<FilterCandidates()> audio_decoders = &AudioDecoderCandidates;
   std::function<FilterCandidates()> audio_renderers = [] { return AudioRendererCandidates(); };
+  std::function<FilterCandidates()> video_decoders = &VideoDecoderCandidates;
+  std::function<FilterCandidates(VideoRendererMessageThread*, HWND)> video_renderers =
+      &RendererCandidates;
 };
 
 }  // namespace playcore

@@ -11,12 +11,15 @@
 #include "playcore/engine/audio_output_device_list.h"
 #include "playcore/engine/channel_select.h"
 #include "playcore/engine/output_device_config.h"
+#include "playcore/video/screen/video_screen_control.h"
 
 namespace playcore {
 namespace {
 
 constexpr int kShortestFade = 600;  // milliseconds
 constexpr int kLevels = 10;
+// Until a dimmed picture has come through to the window.
+constexpr std::chrono::milliseconds kDimmingTime(200);
 
 LONG Attenuation(int volume) { return LinearToDirectShowVolume(volume * 100); }
 
@@ -46,7 +49,7 @@ HRESULT PlaybackControl::Open(IBaseFilter* source, IMixStream* mixer, bool inser
   builder_ = std::move(builder);
   SetPitch(pitch_);
   // A picture would have to fade together with the sound.
-  PrepareRenderer(/*fades=*/!builder_->HasVideo());
+  PrepareRenderer(/*fades=*/!builder_->HasVideoRenderer());
   EnableAudioFading(fading_enabled_);
   return S_OK;
 }
@@ -91,6 +94,17 @@ HRESULT PlaybackControl::Stop() {
   seeking_ = nullptr;
   builder_ = nullptr;
   return result;
+}
+
+void PlaybackControl::HoldOutput(bool hold) {
+  VideoScreenControl* screen = builder_ ? builder_->GetVideoScreenControl() : nullptr;
+  if (!screen) return;
+  if (screen->SupportsDimming()) {
+    screen->SetDimmed(hold);
+    if (hold) std::this_thread::sleep_for(kDimmingTime);
+  } else {
+    screen->SetStillImage(hold ? screen->CaptureCurrentImage() : nullptr);
+  }
 }
 
 // ---- Positions
@@ -197,7 +211,7 @@ void PlaybackControl::EndFading() {
 PlaybackControl::Recovery PlaybackControl::RecoverAudioRenderer() {
   // The caller tries again and again: this leaves others their turn.
   std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  if (!builder_ || builder_->HasVideo()) return Recovery::kHopeless;
+  if (!builder_ || builder_->HasVideoRenderer()) return Recovery::kHopeless;
   EndFading();
   control()->Stop();
   if (FAILED(builder_->ReconnectAudioRenderer())) return Recovery::kHopeless;
@@ -208,12 +222,12 @@ PlaybackControl::Recovery PlaybackControl::RecoverAudioRenderer() {
 }
 
 bool PlaybackControl::ResetAudioRenderer(bool run) {
-  if (!builder_) return false;
+  if (!builder_ || !builder_->Find<IBaseFilter>(kAudioRenderer)) return false;
   PauseGraph();
   EndFading();
   control()->Stop();
   if (FAILED(builder_->ReconnectAudioRenderer())) return false;
-  PrepareRenderer(/*fades=*/!builder_->HasVideo());
+  PrepareRenderer(/*fades=*/!builder_->HasVideoRenderer());
   return run && SUCCEEDED(control()->Run());
 }
 

@@ -30,6 +30,9 @@ class PlaybackControl {
   // Lets go of the graphs that still fade out after a Stop, too.
   void CutFadesShort() { AudioFading::CutStopsShort(this); }
 
+  // Darkens a video's picture and keeps it so, or frees it. Holding takes up to 200 ms.
+  void HoldOutput(bool hold);
+
   // In the time of the medium, 100 ns. The graph doesn't play past its end; a
   // negative one is none.
   HRESULT Seek(int64_t position);
@@ -58,7 +61,8 @@ class PlaybackControl {
   // position of the last Run or Seek, and without fades.
   enum class Recovery { kWorked, kFailed, kHopeless };
   Recovery RecoverAudioRenderer();
-  // After another device was chosen: moves the sound there. True when it plays.
+  // After another device was chosen: moves the sound there. True when it plays. A
+  // video without sound is left alone.
   bool ResetAudioRenderer(bool run);
 
   // Null without a graph.

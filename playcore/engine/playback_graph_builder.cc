@@ -4,6 +4,7 @@
 
 #include "platform/base/at_exit.h"
 #include "platform/graph/pin_lookup.h"
+#include "platform/video/video_renderers.h"
 #include "platform/win32/com.h"
 #include "playcore/audio/audio_signal_processing_filter.h"
 #include "playcore/audio/mixing/audio_mix_filter.h"
@@ -11,11 +12,15 @@
 #include "playcore/common/media_error_reporter.h"
 #include "playcore/engine/channel_select.h"
 #include "playcore/engine/pins.h"
+#include "playcore/engine/players/video_window_lookup.h"
 #include "playcore/engine/simple_stream_switcher.h"
 #include "playcore/formats/splitter/splitter_faces.h"
 #include "playcore/include/dsd_media_type.h"
 #include "playcore/include/get_audio_info.h"
+#include "playcore/include/optional_pin.h"
 #include "playcore/include/source_stream.h"
+#include "playcore/video/screen/video_screen_control.h"
+#include "playcore/video/video_renderer_message_thread.h"
 
 namespace playcore {
 namespace {
@@ -33,6 +38,10 @@ ErrorModule* Errors() {
 bool RelaxDetection(IBaseFilter* splitter) {
   auto detecting = zenmo::Query<IMediaTypeDetecting>(splitter);
   return detecting && SUCCEEDED(detecting->SetDetecting(false));
+}
+
+bool IsOptional(const scoped_refptr<IPin>& pin) {
+  return zenmo::Query<IOptionalPin>(pin) != nullptr;
 }
 
 bool Offers(IPin* pin, std::initializer_list<GUID> subtypes) {
@@ -55,14 +64,20 @@ SampleKind KindOfSamples(const MediaType& type, const WAVEFORMATEX& wave) {
 PlaybackGraphBuilder::PlaybackGraphBuilder(FilterCandidateLists candidates)
     : candidates_(std::move(candidates)) {}
 
-PlaybackGraphBuilder::~PlaybackGraphBuilder() = default;
+PlaybackGraphBuilder::~PlaybackGraphBuilder() { DestroyGraph(); }
+
+void PlaybackGraphBuilder::DestroyGraph() {
+  ReleaseVideoScreenControl(screen_control_.get());
+  screen_control_ = nullptr;
+  graph_ = nullptr;
+}
 
 HRESULT PlaybackGraphBuilder::Build(IBaseFilter* source, scoped_refptr<ASPManager> manager,
                                     bool pitch) {
   manager_ = std::move(manager);
   pitch_ = pitch;
   HRESULT result = BuildPlayback(source);
-  if (FAILED(result)) graph_ = nullptr;
+  if (FAILED(result)) DestroyGraph();
   return result;
 }
 
@@ -73,24 +88,30 @@ HRESULT PlaybackGraphBuilder::BuildWithMixRenderer(IBaseFilter* source,
   manager_ = std::move(manager);
   pitch_ = pitch;
   HRESULT result = BuildMixing(source, mixer, renderer);
-  if (FAILED(result)) graph_ = nullptr;
+  if (FAILED(result)) DestroyGraph();
   return result;
 }
 
 HRESULT PlaybackGraphBuilder::BuildForDecoding(IBaseFilter* source, IBaseFilter* sink) {
   HRESULT result = BuildDecoding(source, sink);
-  if (FAILED(result)) graph_ = nullptr;
+  if (FAILED(result)) DestroyGraph();
   return result;
 }
 
 HRESULT PlaybackGraphBuilder::BuildPlayback(IBaseFilter* source) {
   HRESULT result = CreateGraph(source);
   if (FAILED(result)) return result;
-  Pins tracks;
-  result = FindSoundTracks(source, &tracks);
+  Pins sounds, videos;
+  result = FindTracks(source, &sounds, &videos);
   if (FAILED(result)) return result;
-  result = RenderTracks(tracks);
-  if (FAILED(result) || tracks.size() > 1 || !HasVideo()) return result;
+  // The window shows one picture: further ones stay unconnected.
+  if (!videos.empty()) {
+    result = RenderVideo(videos.front().get());
+    if (sounds.empty() || (FAILED(result) && !IsOptional(videos.front()))) return result;
+  }
+  if (sounds.empty()) return E_FAIL;
+  result = RenderTracks(sounds);
+  if (FAILED(result) || sounds.size() > 1 || !HasVideoRenderer()) return result;
   return InsertChannelSelector();
 }
 
@@ -99,8 +120,9 @@ HRESULT PlaybackGraphBuilder::BuildMixing(IBaseFilter* source, IMixStream* mixer
   if (!mixer) return E_POINTER;
   HRESULT result = CreateGraph(source);
   if (FAILED(result)) return result;
-  const Pins streams = FindSplitter(source);
+  Pins streams = FindSplitter(source);
   if (streams.empty()) return VFW_E_UNKNOWN_FILE_TYPE;
+  std::erase_if(streams, &IsOptional);
   scoped_refptr<IPin> pin = streams.size() == 1 ? Decoded(streams.front().get()) : nullptr;
   if (!pin) return E_FAIL;
 
@@ -121,11 +143,12 @@ HRESULT PlaybackGraphBuilder::BuildDecoding(IBaseFilter* source, IBaseFilter* si
   if (!sink) return E_POINTER;
   HRESULT result = CreateGraph(source);
   if (FAILED(result)) return result;
-  Pins tracks;
-  result = FindSoundTracks(source, &tracks);
+  Pins tracks, videos;
+  result = FindTracks(source, &tracks, &videos);
   if (FAILED(result)) return result;
+  if (tracks.empty()) return E_FAIL;
   if (SUCCEEDED(AddBehind(tracks.front().get(), sink, kDecodedSink))) return S_OK;
-  scoped_refptr<IPin> decoded = AddDecoder(tracks.front().get());
+  scoped_refptr<IPin> decoded = AddAudioDecoder(tracks.front().get());
   return decoded ? AddBehind(decoded.get(), sink, kDecodedSink) : E_FAIL;
 }
 
@@ -136,15 +159,16 @@ HRESULT PlaybackGraphBuilder::CreateGraph(IBaseFilter* source) {
   return FAILED(result) ? result : graph_->AddFilter(source, kSourceFilter);
 }
 
-HRESULT PlaybackGraphBuilder::FindSoundTracks(IBaseFilter* source, Pins* tracks) {
+HRESULT PlaybackGraphBuilder::FindTracks(IBaseFilter* source, Pins* sounds, Pins* videos) {
   Pins pins = FindSplitter(source);
   if (pins.empty()) return VFW_E_UNKNOWN_FILE_TYPE;
   for (const auto& pin : pins) {
     std::vector<MediaType> types = OfferedTypes(pin.get());
     if (types.empty()) return E_FAIL;
-    if (types.front().major_type == MEDIATYPE_Audio) tracks->push_back(pin);
+    if (types.front().major_type == MEDIATYPE_Audio) sounds->push_back(pin);
+    if (types.front().major_type == MEDIATYPE_Video) videos->push_back(pin);
   }
-  return tracks->empty() ? E_FAIL : S_OK;
+  return S_OK;
 }
 
 PlaybackGraphBuilder::Pins PlaybackGraphBuilder::FindSplitter(IBaseFilter* source) {
@@ -170,6 +194,41 @@ PlaybackGraphBuilder::Pins PlaybackGraphBuilder::ConnectSplitter(IBaseFilter* so
   return outputs;
 }
 
+HRESULT PlaybackGraphBuilder::RenderVideo(IPin* track) {
+  const scoped_refptr<IPin> decoded = AddDecoder(track, candidates_.video_decoders());
+  if (!decoded) return E_FAIL;
+  const HRESULT result = ConnectVideoRenderer(decoded.get());
+  if (FAILED(result)) RemoveFilterOf(decoded.get());
+  return result;
+}
+
+HRESULT PlaybackGraphBuilder::ConnectVideoRenderer(IPin* decoded) {
+  const HWND window = GetVideoWindowHandle();
+  if (!window) return E_UNEXPECTED;
+  if (!video_thread_) video_thread_ = std::make_unique<VideoRendererMessageThread>();
+  for (const FilterCandidate& make : candidates_.video_renderers(video_thread_.get(), window)) {
+    const scoped_refptr<IBaseFilter> renderer = make();
+    if (renderer && TryVideoRenderer(decoded, renderer.get(), window)) return S_OK;
+  }
+  return E_FAIL;
+}
+
+bool PlaybackGraphBuilder::TryVideoRenderer(IPin* decoded, IBaseFilter* renderer, HWND window) {
+  scoped_refptr<IBaseFilter> converter;
+  HRESULT result = AddBehind(decoded, renderer, kVideoRenderer);
+  if (FAILED(result)) {
+    scoped_refptr<IPin> pin = decoded;
+    result = CoCreateInstance(CLSID_AVIDec, nullptr, IBaseFilter::kIid, converter.ReceiveVoid());
+    if (SUCCEEDED(result)) result = Extend(&pin, converter.get(), kColourConverter);
+    if (SUCCEEDED(result)) result = AddBehind(pin.get(), renderer, kVideoRenderer);
+  }
+  if (SUCCEEDED(result)) screen_control_ = CreateVideoScreenControl(window, renderer);
+  if (screen_control_) return true;
+  graph_->RemoveFilter(renderer);
+  graph_->RemoveFilter(converter.get());
+  return false;
+}
+
 HRESULT PlaybackGraphBuilder::RenderTracks(const Pins& tracks) {
   if (tracks.size() > 2) return VFW_E_UNSUPPORTED_AUDIO;
   scoped_refptr<IPin> track = tracks.front();
@@ -192,7 +251,7 @@ HRESULT PlaybackGraphBuilder::RenderTrack(IPin* track) {
   // The processing refuses compressed sound: that is how we learn of it.
   HRESULT result = ShiftAndRender(track);
   if (SUCCEEDED(result)) return result;
-  if (scoped_refptr<IPin> decoded = AddDecoder(track)) return ShiftAndRender(decoded.get());
+  if (scoped_refptr<IPin> decoded = AddAudioDecoder(track)) return ShiftAndRender(decoded.get());
   return result == VFW_E_UNSUPPORTED_AUDIO ? VFW_E_UNKNOWN_FILE_TYPE : result;
 }
 
@@ -242,9 +301,7 @@ HRESULT PlaybackGraphBuilder::ReconnectAudioRenderer() {
   scoped_refptr<IPin> renderer_pin = FindAudioRendererPin();
   scoped_refptr<IPin> upstream = PartnerOf(renderer_pin.get());
   if (!upstream) return E_FAIL;
-  PinInfo renderer;
-  renderer_pin->QueryPinInfo(&renderer);
-  graph_->RemoveFilter(renderer.filter.get());
+  RemoveFilterOf(renderer_pin.get());
   return ConnectAudioRenderer(upstream.get());
 }
 
@@ -264,8 +321,8 @@ HRESULT PlaybackGraphBuilder::ConnectAudioRenderer(IPin* pin) {
   return E_FAIL;
 }
 
-scoped_refptr<IPin> PlaybackGraphBuilder::AddDecoder(IPin* pin) {
-  for (const FilterCandidate& make : candidates_.audio_decoders()) {
+scoped_refptr<IPin> PlaybackGraphBuilder::AddDecoder(IPin* pin, const FilterCandidates& decoders) {
+  for (const FilterCandidate& make : decoders) {
     scoped_refptr<IBaseFilter> decoder = make();
     if (decoder && SUCCEEDED(AddBehind(pin, decoder.get(), kDecoder))) {
       return FindFirstPin(decoder.get(), PinDirection::kOutput);
@@ -276,7 +333,7 @@ scoped_refptr<IPin> PlaybackGraphBuilder::AddDecoder(IPin* pin) {
 
 scoped_refptr<IPin> PlaybackGraphBuilder::Decoded(IPin* pin) {
   if (Offers(pin, {MEDIASUBTYPE_PCM, MEDIASUBTYPE_IEEE_FLOAT})) return pin;
-  return AddDecoder(pin);
+  return AddAudioDecoder(pin);
 }
 
 HRESULT PlaybackGraphBuilder::AddBehind(IPin* pin, IBaseFilter* filter, const wchar_t* name) {
@@ -312,16 +369,14 @@ HRESULT PlaybackGraphBuilder::InsertBehind(IPin* pin, IBaseFilter* filter, const
   return graph_->ConnectDirect(pin, partner.get(), &type);
 }
 
-scoped_refptr<IPitchConfig> PlaybackGraphBuilder::GetPitchConfig() const {
-  return Find<IPitchConfig>(kPitchFilter);
+void PlaybackGraphBuilder::RemoveFilterOf(IPin* pin) {
+  PinInfo info;
+  pin->QueryPinInfo(&info);
+  graph_->RemoveFilter(info.filter.get());
 }
 
-bool PlaybackGraphBuilder::HasVideo() const {
-  auto splitter = Find<IBaseFilter>(kMediaSplitter);
-  return FindFirstPin(splitter.get(), [](IPin* pin) {
-           std::vector<MediaType> types = OfferedTypes(pin);
-           return !types.empty() && types.front().major_type == MEDIATYPE_Video;
-         }) != nullptr;
+scoped_refptr<IPitchConfig> PlaybackGraphBuilder::GetPitchConfig() const {
+  return Find<IPitchConfig>(kPitchFilter);
 }
 
 scoped_refptr<IPin> PlaybackGraphBuilder::FindAudioRendererPin() const {
@@ -330,7 +385,10 @@ scoped_refptr<IPin> PlaybackGraphBuilder::FindAudioRendererPin() const {
   scoped_refptr<IBaseFilter> filter;
   while (filters->Next(1, filter.Receive(), nullptr) == S_OK) {
     Pins pins = EnumeratePins(filter.get(), [](IPin*) { return true; });
-    if (pins.size() == 1 && HasDirection(PinDirection::kInput)(pins[0].get())) return pins[0];
+    if (pins.size() == 1 && HasDirection(PinDirection::kInput)(pins[0].get()) &&
+        CarriesMajorType(MEDIATYPE_Audio)(pins[0].get())) {
+      return pins[0];
+    }
   }
   return nullptr;
 }

@@ -1,6 +1,7 @@
 // Builds the filter graph of one playback, and answers for it afterwards.
 //
 //   Source Filter -> Media Splitter -> [Decoder] -> ASP Filter -> Audio Renderer 0
+//                                   -> Decoder -> [ColorSpaceConvertor] -> Video Renderer 0
 //
 // Two sound tracks are both decoded, and meet in a Stream Selector. Where they are asked
 // for, the pitch filter and then the mix filter stand before the ASP Filter.
@@ -8,6 +9,7 @@
 // One thread uses a builder. It builds once and keeps the graph until it goes.
 #pragma once
 
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -31,10 +33,13 @@ inline constexpr wchar_t kASPFilter[] = L"ASP Filter";
 inline constexpr wchar_t kStreamSelector[] = L"Stream Selector";
 inline constexpr wchar_t kChannelSelector[] = L"Audio Channel Selector";
 inline constexpr wchar_t kAudioRenderer[] = L"Audio Renderer 0";
+inline constexpr wchar_t kColourConverter[] = L"ColorSpaceConvertor";
+inline constexpr wchar_t kVideoRenderer[] = L"Video Renderer 0";
 inline constexpr wchar_t kMixRenderer[] = L"mix renderer";
 inline constexpr wchar_t kDecodedSink[] = L"Decoded Sink Renderer";
 
 class ASPManager;
+class VideoScreenControl;
 struct IPitchConfig;
 
 class PlaybackGraphBuilder {
@@ -43,8 +48,9 @@ class PlaybackGraphBuilder {
   ~PlaybackGraphBuilder();
 
   // VFW_E_UNKNOWN_FILE_TYPE when no splitter or no decoder takes the medium,
-  // VFW_E_UNSUPPORTED_AUDIO for more than two sound tracks, E_FAIL when there is
-  // nothing to hear or no renderer for it. A failed build leaves no graph.
+  // VFW_E_UNSUPPORTED_AUDIO for more than two sound tracks, E_UNEXPECTED for a video
+  // without a window, E_FAIL when there is nothing to play or no renderer for it. Pictures
+  // on an IOptionalPin fail only a medium without sound. A failed build leaves no graph.
   HRESULT Build(IBaseFilter* source, scoped_refptr<ASPManager> manager, bool pitch = false);
 
   // For a medium of one stream of integer samples, into which the mixer's voice is mixed.
@@ -81,8 +87,9 @@ class PlaybackGraphBuilder {
   // Null without a pitch filter.
   scoped_refptr<IPitchConfig> GetPitchConfig() const;
 
-  // Whether the medium has a picture.
-  bool HasVideo() const;
+  bool HasVideoRenderer() const { return Find<IBaseFilter>(kVideoRenderer) != nullptr; }
+  // Null without a video renderer.
+  VideoScreenControl* GetVideoScreenControl() const { return screen_control_.get(); }
 
   // What is known of the sound; fields that nobody can tell stay as they are.
   HRESULT GetPlayInfo(PlayInfo* info) const;
@@ -98,8 +105,13 @@ class PlaybackGraphBuilder {
   // The output pins of the first splitter that takes the source.
   Pins FindSplitter(IBaseFilter* source);
   Pins ConnectSplitter(IBaseFilter* source, IBaseFilter* splitter);
-  // Those that carry sound.
-  HRESULT FindSoundTracks(IBaseFilter* source, Pins* tracks);
+  // Those that carry sound, and those that carry pictures; either may be none.
+  HRESULT FindTracks(IBaseFilter* source, Pins* sounds, Pins* videos);
+
+  // A failure leaves the track unconnected.
+  HRESULT RenderVideo(IPin* track);
+  HRESULT ConnectVideoRenderer(IPin* decoded);
+  bool TryVideoRenderer(IPin* decoded, IBaseFilter* renderer, HWND window);
 
   HRESULT RenderTracks(const Pins& tracks);
   HRESULT SelectStream(const Pins& tracks, scoped_refptr<IPin>* selected);
@@ -109,7 +121,11 @@ class PlaybackGraphBuilder {
   HRESULT ProcessAndRender(IPin* pin);
   HRESULT RenderAndProcess(IPin* pin);
   HRESULT ConnectAudioRenderer(IPin* pin);
-  scoped_refptr<IPin> AddDecoder(IPin* pin);
+  // The output of the first one that connects, or null.
+  scoped_refptr<IPin> AddDecoder(IPin* pin, const FilterCandidates& decoders);
+  scoped_refptr<IPin> AddAudioDecoder(IPin* pin) {
+    return AddDecoder(pin, candidates_.audio_decoders());
+  }
   // The pin itself when it offers samples, else that of its decoder, or null.
   scoped_refptr<IPin> Decoded(IPin* pin);
 
@@ -123,10 +139,16 @@ class PlaybackGraphBuilder {
   // take what passes there; a failure means that they no longer are.
   HRESULT InsertBehind(IPin* pin, IBaseFilter* filter, const wchar_t* name);
 
+  // With all its connections.
+  void RemoveFilterOf(IPin* pin);
+  void DestroyGraph();
+
   scoped_refptr<IPin> FindAudioRendererPin() const;
 
   const FilterCandidateLists candidates_;
+  std::unique_ptr<VideoRendererMessageThread> video_thread_;  // outlives the graph
   scoped_refptr<IFilterGraph> graph_;
+  scoped_refptr<VideoScreenControl> screen_control_;
   scoped_refptr<ASPManager> manager_;
   bool pitch_ = false;
 };

@@ -41,6 +41,9 @@ BOOL GetWindowRect(HWND window, RECT* rect);
 // The same size, at (0, 0).
 BOOL GetClientRect(HWND window, RECT* rect);
 
+// Of the screen that new windows go to; 1920 x 1080 off screen.
+SIZE GetScreenSize();
+
 // A value of the owner's, null at first; it can still be read in WM_NCDESTROY.
 BOOL SetWindowUserData(HWND window, void* data);
 void* GetWindowUserData(HWND window);

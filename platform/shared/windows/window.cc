@@ -220,6 +220,11 @@ ZENMO_EXPORT BOOL GetClientRect(HWND handle, RECT* rect) {
   return rect && WithWindow(handle, [&](const Window& window) { *rect = ClientRect(window); });
 }
 
+ZENMO_EXPORT SIZE GetScreenSize() {
+  const std::shared_ptr<X11Connection> server = ChooseScreen().value_or(nullptr);
+  return server ? server->screen_size() : SIZE{1920, 1080};
+}
+
 ZENMO_EXPORT BOOL CanHoldNativeWindow(HWND parent) {
   if (!IsX11Id(parent)) return FALSE;
   const std::shared_ptr<X11Connection> server = ChooseScreen().value_or(nullptr);

@@ -61,6 +61,7 @@ bool X11Connection::SetUp(int screen_number) {
   const xcb_screen_t* screen = FindScreen(setup, screen_number);
   if (!screen || !TakesOurPixels(setup)) return false;
   root_ = screen->root;
+  screen_size_ = {screen->width_in_pixels, screen->height_in_pixels};
   visual_ = FindVisual(screen);
   if (visual_ == XCB_NONE) return false;
   colormap_ = screen->default_colormap;

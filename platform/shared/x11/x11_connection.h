@@ -7,6 +7,7 @@
 #include <memory>
 
 #include "platform/shared/x11/xcb.h"
+#include "platform/win32/types.h"
 
 namespace platform {
 
@@ -43,6 +44,7 @@ class X11Connection {
 
   xcb_connection_t* get() const { return connection_; }
   xcb_window_t root() const { return root_; }
+  SIZE screen_size() const { return screen_size_; }
   xcb_visualid_t visual() const { return visual_; }
   xcb_colormap_t colormap() const { return colormap_; }
   const Atoms& atoms() const { return atoms_; }
@@ -59,6 +61,7 @@ class X11Connection {
 
   xcb_connection_t* const connection_;
   xcb_window_t root_ = XCB_NONE;
+  SIZE screen_size_{};
   xcb_visualid_t visual_ = XCB_NONE;
   xcb_colormap_t colormap_ = XCB_NONE;
   Atoms atoms_{};

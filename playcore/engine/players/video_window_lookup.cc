@@ -1,5 +1,6 @@
 #include "playcore/engine/players/video_window_lookup.h"
 
+#include <atomic>
 #include <mutex>
 
 #include "playcore/include/older_player.h"
@@ -15,8 +16,6 @@ std::atomic<HWND> newest_host_window{nullptr};
 thread_local const SendCancellation* thread_cancellation = nullptr;
 
 }  // namespace
-
-std::atomic<bool> g_forward_nc_destroy{true};
 
 HWND GetVideoWindowHandle() {
   if (IVideoWindowProvider* provider = newest_provider) return provider->GetVideoWindow();

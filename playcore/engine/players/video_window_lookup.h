@@ -2,8 +2,6 @@
 // else by asking the window of the newest older player.
 #pragma once
 
-#include <atomic>
-
 #include "platform/shared/include/messages.h"
 
 struct IVideoWindowProvider;
@@ -13,10 +11,6 @@ namespace playcore {
 // On an engine's thread; it may wait until the host asks for messages. Null when the
 // host names no window, or the asking player is being destroyed.
 HWND GetVideoWindowHandle();
-
-// Whether video's window procedure passes WM_NCDESTROY on to the host's. True until the
-// first CreatePlayer2.
-extern std::atomic<bool> g_forward_nc_destroy;
 
 // What one player brings to the lookup; it outlives the player's engine. With the last
 // player of the process all is forgotten, and the host may free its provider.

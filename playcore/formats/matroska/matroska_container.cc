@@ -69,6 +69,7 @@ bool MatroskaContainer::ReadInfo(const EbmlElement& info) {
 
 bool MatroskaContainer::GetTracks(std::vector<scoped_refptr<Track>>& tracks) {
   played_.clear();
+  videos_.clear();
   for (Bytes rest = tracks_; const auto element = TakeEbmlElement(&rest);) {
     if (tracks.size() >= kMostTracks) break;
     const EbmlElement& entry = *element;
@@ -81,6 +82,7 @@ bool MatroskaContainer::GetTracks(std::vector<scoped_refptr<Track>>& tracks) {
     track->BuildMediaType();
     if (track->media_types.empty()) return false;
     played_.insert(track->stream_number);
+    if (!is_sound) videos_.insert(track->stream_number);
     tracks.push_back(std::move(track));
   }
   return true;
@@ -128,7 +130,8 @@ std::optional<MatroskaContainer::Place> MatroskaContainer::FindKeyBlock(const Cu
   while (const auto block = ReadBlock(is_beginning && !found ? segment_end_ : end)) {
     if (is_beginning && !found) found = block->place;
     if (block->place.position >= end || block->place.start > target) break;
-    const bool leads = static_cast<int32_t>(block->content.track) == *played_.begin();
+    const int32_t leader = *(videos_.empty() ? played_ : videos_).begin();
+    const bool leads = static_cast<int32_t>(block->content.track) == leader;
     if (leads && block->content.is_key) found = block->place;
   }
   return found;

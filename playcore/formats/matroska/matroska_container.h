@@ -21,7 +21,8 @@ class MatroskaContainer : public MediaContainer {
   bool GetTracks(std::vector<scoped_refptr<Track>>& tracks) override;
   // Reads the cues.
   bool Prepare() override;
-  // To the last key frame, up to the target, of the first track that is played.
+  // To the last key frame, up to the target, of the first video track, or without one of
+  // the first track that is played.
   bool Seek(int64_t target, int64_t* actual) override;
   // The frames of a block. Only the first one has a time.
   bool ReadPacket(PacketList& packets) override;
@@ -69,6 +70,7 @@ class MatroskaContainer : public MediaContainer {
   std::vector<uint8_t> cue_points_;
 
   std::set<int32_t> played_;  // stream numbers
+  std::set<int32_t> videos_;  // of these
   // By time. The first one is the first cluster.
   std::vector<Cue> cues_;
   std::vector<int64_t> clusters_;  // the positions of the cues, in their own order

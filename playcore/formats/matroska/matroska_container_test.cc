@@ -140,6 +140,8 @@ TEST(MatroskaContainer, SeeksToTheLastKeyFrameUpToTheTarget) {
       {"in a cluster without one", video + audio, 2100, "1@1600 2@1600 1@1800"},
       {"before the first one of a cluster", video + audio, 1100, "1@3 2@3 1@500"},
       {"behind the end", video + audio, 99'999, "1@1600 2@1600 1@1800"},
+      {"the sound is the first track", TrackEntry(1, 2, "A_VORBIS") + H264TrackEntry(2), 2100,
+       "2@2000"},
       {"sound alone", audio, 1300, "2@1200 2@1600 2@2000"},
   };
   for (const auto& c : cases) {

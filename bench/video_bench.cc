@@ -1,0 +1,123 @@
+// Playing 1920 x 1080 at 30 pictures a second in a window of 1280 x 720: the processor
+// time against that of ffmpeg decoding and scaling it to RGB on one thread, how many
+// pictures are shown and how late, and how the memory grows.
+#include <benchmark/benchmark.h>
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <fstream>
+
+#include "platform/base/encodings.h"
+#include "platform/base/waitable_event.h"
+#include "platform/shared/include/off_screen.h"
+#include "platform/video/video_renderers.h"
+#include "playcore/engine/async_playback_control.h"
+#include "playcore/engine/output_device_config.h"
+#include "playcore/include/core_player.h"
+
+namespace {
+
+constexpr int kRate = 30;
+constexpr int kPictures = 8 * kRate;
+
+double ProcessorSeconds(int who) {
+  rusage usage;
+  getrusage(who, &usage);
+  return static_cast<double>(usage.ru_utime.tv_sec + usage.ru_stime.tv_sec) +
+         static_cast<double>(usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) / 1e6;
+}
+
+double ResidentMegabytes() {
+  double size = 0, resident = 0;
+  std::ifstream("/proc/self/statm") >> size >> resident;
+  return resident * getpagesize() / (1 << 20);
+}
+
+double Now() { return (base::TimeTicks::Now() - base::TimeTicks()).InSecondsF(); }
+
+// Its processor time.
+double RunFfmpeg(const std::string& arguments) {
+  const double before = ProcessorSeconds(RUSAGE_CHILDREN);
+  if (system(("ffmpeg -v error -y " + arguments).c_str()) != 0) abort();
+  return ProcessorSeconds(RUSAGE_CHILDREN) - before;
+}
+
+struct Clip {
+  Clip() {
+    RunFfmpeg("-f lavfi -i testsrc2=s=1920x1080:r=30 -frames " + std::to_string(kPictures) +
+              " -pix_fmt yuv420p -c:v libx264 -preset veryfast " + path);
+  }
+  ~Clip() { unlink(path.c_str()); }
+  const std::string path = "/tmp/video_bench_" + std::to_string(getpid()) + ".mp4";
+};
+
+class Host : public playcore::PlaybackEvents, public zenmo::Implements<IVideoWindowProvider> {
+ public:
+  Host() { WatchWindowPicture(window_, &OnChange, this); }
+  ~Host() override { DestroyWindow(window_); }
+
+  HWND GetVideoWindow() override { return window_; }
+  void OnPlaybackState(intptr_t, playcore::PlaybackState state) override {
+    if (state == playcore::PlaybackState::kEnded) ended.Signal();
+  }
+  void OnPlaybackNotification(intptr_t, playcore::PlaybackNotification what,
+                              int64_t time) override {
+    if (what != playcore::PlaybackNotification::kPosition || time <= 0) return;
+    zero = std::min<double>(zero, Now() - static_cast<double>(time) / kUnitsPerSecond);
+    if (time < 2 * kUnitsPerSecond) early_memory = ResidentMegabytes();
+    late_memory = ResidentMegabytes();
+  }
+  void OnVolumeLevel(int) override {}
+
+  base::WaitableEvent ended{false, false};
+  std::atomic<double> zero{1e18};  // when the position was 0
+  double early_memory = 0;
+  double late_memory = 0;
+  std::vector<double> changes;  // when the window changed, while it played
+
+ private:
+  static void OnChange(void* context) {
+    auto* self = static_cast<Host*>(context);
+    if (Now() > self->zero) self->changes.push_back(Now());
+  }
+
+  const HWND window_ = CreateWindowW(nullptr, nullptr, 0, 0, 1280, 720, nullptr);
+};
+
+void PlayVideo(benchmark::State& state, const CLSID& renderer, int kind) {
+  static const Clip clip;
+  playcore::OutputDeviceConfig::GetInstance()->set_video_output({renderer, kind});
+  Host host;
+  const playcore::VideoWindowSource source(&host);
+  double seconds = -ProcessorSeconds(RUSAGE_SELF);
+  for (auto _ : state) {
+    playcore::AsyncPlaybackControl control(&host);
+    playcore::OpenRequest request;
+    request.path = base::UTF8ToWide(clip.path);
+    control.Open(request);
+    control.Play();
+    host.ended.Wait();
+  }
+  seconds += ProcessorSeconds(RUSAGE_SELF);
+
+  // The last change clears the window. x264's pictures in MP4 come two frames late.
+  host.changes.pop_back();
+  double latest = 0;
+  for (int i = 0; i < std::ssize(host.changes); ++i) {
+    latest = std::max(latest, host.changes[i] - host.zero - (i + 2.0) / kRate);
+  }
+  state.counters["missing"] = kPictures - static_cast<double>(host.changes.size());
+  state.counters["latest_ms"] = latest * 1000;
+  state.counters["growth_MB"] = host.late_memory - host.early_memory;
+  state.counters["times_ffmpeg"] =
+      seconds / RunFfmpeg("-threads 1 -filter_threads 1 -i " + clip.path +
+                          " -vf scale=1280:720 -pix_fmt bgr0 -f null -");
+}
+BENCHMARK_CAPTURE(PlayVideo, presenter, CLSID_EnhancedVideoRenderer, 0)->Iterations(1);
+BENCHMARK_CAPTURE(PlayVideo, vmr7_windowed, CLSID_VideoMixingRenderer, 0)->Iterations(1);
+BENCHMARK_CAPTURE(PlayVideo, vmr9_renderless, CLSID_VideoMixingRenderer9, 2)->Iterations(1);
+
+}  // namespace
+
+BENCHMARK_MAIN();

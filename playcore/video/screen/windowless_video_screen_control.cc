@@ -1,0 +1,37 @@
+#include "playcore/video/screen/windowless_video_screen_control.h"
+
+namespace playcore {
+
+WindowlessVideoScreenControl::WindowlessVideoScreenControl(HWND window, IVMRFilterConfig* renderer,
+                                                           SIZE aspect)
+    : VideoScreenControl(window, renderer, aspect),
+      control_(QueryVmr<IVMRWindowlessControl>(renderer)) {}
+
+StillImage WindowlessVideoScreenControl::CaptureCurrentImage() {
+  BYTE* image = nullptr;
+  if (FAILED(control_->GetCurrentImage(&image))) return nullptr;
+  return TaskMemory<BYTE>(image);
+}
+
+void WindowlessVideoScreenControl::SetStillImage(StillImage image) {
+  const RECT place = image ? RECT{0, 0, 1, 1} : video::WindowBounds(window());
+  control_->SetVideoPosition(nullptr, &place);
+  VideoScreenControl::SetStillImage(std::move(image));
+  InvalidateRect(window(), nullptr);
+}
+
+void WindowlessVideoScreenControl::OnSize(int width, int height) {
+  const RECT bounds{0, 0, width, height};
+  if (control_) control_->SetVideoPosition(nullptr, &bounds);
+}
+
+void WindowlessVideoScreenControl::OnPaint() {
+  if (!control_) return;
+  Paint([this] {
+    if (const StillImage image = still_image()) return Draw(image);
+    control_->RepaintVideo(window());
+    video::FillBlackAround(window(), Letterbox(video::WindowBounds(window())));
+  });
+}
+
+}  // namespace playcore
