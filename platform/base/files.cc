@@ -11,6 +11,7 @@
 
 #include "platform/base/encodings.h"
 #include "platform/base/numbers.h"
+#include "platform/base/regular_file.h"
 #include "platform/base/strings.h"
 
 namespace base {
@@ -52,15 +53,11 @@ bool DeleteFile(const FilePath& path, bool recursive) {
 }
 
 bool ReadFileToString(const FilePath& path, std::string* contents, int64_t limit) {
-  // A named pipe would hold up the caller until somebody writes.
-  ScopedFD file(open(path.AsUTF8().c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
-  struct stat status;
-  if (!file.is_valid() || fstat(file.get(), &status) != 0 || !S_ISREG(status.st_mode) ||
-      status.st_size > limit) {
-    return false;
-  }
+  const ScopedFD file = OpenRegularFile(path);
+  const int64_t size = SizeOf(file);
+  if (!file.is_valid() || size > limit) return false;
   // The size is a guess: a file may grow, and those of the system tell none.
-  std::string result(static_cast<size_t>(status.st_size), '\0');
+  std::string result(static_cast<size_t>(size), '\0');
   size_t length = 0;
   for (;;) {
     if (length == result.size()) result.resize(length + 4096);

@@ -1,7 +1,6 @@
 #include "playcore/sources/file_stream.h"
 
-#include <fcntl.h>
-#include <sys/stat.h>
+#include "platform/base/regular_file.h"
 
 namespace playcore {
 
@@ -13,10 +12,7 @@ scoped_refptr<FileStream> FileStream::Open(const base::FilePath& path) {
 
 FileStream::FileStream(const base::FilePath& path, IUnknown* outer, HRESULT* result)
     : CachedStream(outer) {
-  // A pipe without a writer would block the caller: it is no file to play.
-  file_.reset(open(path.AsUTF8().c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
-  struct stat status;
-  if (fstat(file_.get(), &status) != 0 || !S_ISREG(status.st_mode)) file_.reset();
+  file_ = base::OpenRegularFile(path);
   *result = file_.is_valid() ? S_OK : E_FAIL;
 }
 
@@ -31,9 +27,6 @@ int64_t FileStream::RawSeek(int64_t position) {
   return raw_position_ = position;
 }
 
-int64_t FileStream::RawSize() {
-  struct stat status;
-  return fstat(file_.get(), &status) == 0 ? status.st_size : 0;
-}
+int64_t FileStream::RawSize() { return base::SizeOf(file_); }
 
 }  // namespace playcore

@@ -1,13 +1,11 @@
 #include "nettrans/own_http/codec/multipart_form_builder.h"
 
-#include <fcntl.h>
-#include <sys/stat.h>
-
 #include <algorithm>
 #include <ctime>
 
 #include "platform/base/encodings.h"
 #include "platform/base/numbers.h"
+#include "platform/base/regular_file.h"
 #include "platform/base/strings.h"
 
 namespace zenmo_network::detail {
@@ -36,14 +34,10 @@ size_t CopyFrom(const std::string& text, int64_t position, std::span<uint8_t> bu
 }  // namespace
 
 bool MultipartFormBuilder::SetFile(const HttpUpload& upload) {
-  // Without O_NONBLOCK a named pipe would wait for its writer.
-  base::ScopedFD file(
-      open(base::FilePath(upload.path).AsUTF8().c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
-  struct stat info;
-  if (fstat(file.get(), &info) != 0 || !S_ISREG(info.st_mode) || info.st_size > INT32_MAX) {
-    return false;
-  }
-  const auto size = static_cast<int32_t>(info.st_size);
+  base::ScopedFD file = base::OpenRegularFile(base::FilePath(upload.path));
+  const int64_t file_size = base::SizeOf(file);
+  if (!file.is_valid() || file_size > INT32_MAX) return false;
+  const auto size = static_cast<int32_t>(file_size);
   file_ = std::move(file);
   upload_ = upload;
   upload_.offset = std::max(upload.offset, 0);

@@ -1,20 +1,13 @@
 #include "playcore/sources/archive/streams/archive_data_reader.h"
 
-#include <fcntl.h>
-#include <sys/stat.h>
+#include "platform/base/regular_file.h"
 
 namespace playcore {
 
 ArchiveDataReader::ArchiveDataReader(const base::FilePath& path,
                                      IAnalyzeComplexFileAbortDelegate* abort)
-    // A pipe without a writer would block the caller.
-    : file_(open(path.AsUTF8().c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK)), abort_(abort) {
-  struct stat status;
-  if (fstat(file_.get(), &status) == 0 && S_ISREG(status.st_mode)) {
-    SetFile(path.AsUTF8(), status.st_size);
-  } else {
-    file_.reset();
-  }
+    : file_(base::OpenRegularFile(path)), abort_(abort) {
+  if (file_.is_valid()) SetFile(path.AsUTF8(), base::SizeOf(file_));
 }
 
 ExtractError ArchiveDataReader::RawRead(void* buffer, int32_t count) {
