@@ -8,7 +8,7 @@
 #include "common/raw_inflate.h"
 #include "common/scramble.h"
 #include "nettrans/ack/command_service_table.h"
-#include "nettrans/http_url.h"
+#include "nettrans/common/http_url.h"
 #include "platform/base/logging.h"
 #include "platform/base/numbers.h"
 #include "platform/base/values.h"

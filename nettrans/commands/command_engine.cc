@@ -4,8 +4,8 @@
 
 #include "nettrans/ack/servers.h"
 #include "nettrans/commands/command_planner.h"
+#include "nettrans/common/http_url.h"
 #include "nettrans/diagnostics/diagnostics.h"
-#include "nettrans/http_url.h"
 #include "platform/base/logging.h"
 
 namespace zenmo_network::detail {

@@ -15,7 +15,7 @@
 #include "nettrans/commands/command_package.h"
 #include "nettrans/commands/http_attempts.h"
 #include "nettrans/common/async_dns.h"
-#include "nettrans/tick_timeout.h"
+#include "nettrans/common/tick_timeout.h"
 #include "nettrans/udp/udp_client.h"
 #include "platform/base/thread.h"
 

@@ -9,9 +9,9 @@
 #include <vector>
 
 #include "common/socket_address.h"
+#include "nettrans/common/send_type.h"
 #include "nettrans/include/network_callbacks.h"
 #include "nettrans/own_http/outgoing_request.h"
-#include "nettrans/send_type.h"
 #include "platform/base/time.h"
 
 namespace zenmo_network::detail {

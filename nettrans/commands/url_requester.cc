@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "nettrans/common/http_url.h"
 #include "nettrans/diagnostics/call_counter.h"
-#include "nettrans/http_url.h"
 #include "platform/base/logging.h"
 #include "platform/base/settings.h"
 

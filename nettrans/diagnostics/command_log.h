@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "nettrans/commands/command_package.h"
+#include "nettrans/common/tick_timeout.h"
 #include "nettrans/diagnostics/switched_log.h"
-#include "nettrans/tick_timeout.h"
 
 namespace zenmo_network::detail {
 

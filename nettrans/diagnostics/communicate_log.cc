@@ -2,7 +2,7 @@
 
 #include <cinttypes>
 
-#include "nettrans/http_url.h"
+#include "nettrans/common/http_url.h"
 #include "platform/base/encodings.h"
 #include "platform/base/strings.h"
 

@@ -1,7 +1,7 @@
 #include "nettrans/http/http_stacks.h"
 
+#include "nettrans/common/http_url.h"
 #include "nettrans/http/http_log.h"
-#include "nettrans/http_url.h"
 
 namespace zenmo_network::detail {
 namespace {

@@ -1,6 +1,6 @@
 #include "nettrans/neighbourhood/alive_watch.h"
 
-#include "nettrans/http_url.h"
+#include "nettrans/common/http_url.h"
 
 namespace zenmo_network::detail {
 

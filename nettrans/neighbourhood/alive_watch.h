@@ -7,10 +7,10 @@
 #include <string>
 
 #include "nettrans/common/async_dns.h"
+#include "nettrans/common/tick_timeout.h"
 #include "nettrans/include/network_callbacks.h"
 #include "nettrans/neighbourhood/neighbourhood_times.h"
 #include "nettrans/neighbourhood/probes/routes.h"
-#include "nettrans/tick_timeout.h"
 
 namespace zenmo_network::detail {
 

@@ -2,7 +2,7 @@
 
 #include <future>
 
-#include "nettrans/http_url.h"
+#include "nettrans/common/http_url.h"
 #include "nettrans/own_http/codec/http_headers.h"
 #include "platform/base/logging.h"
 

@@ -7,7 +7,7 @@
 #include <deque>
 #include <filesystem>
 
-#include "nettrans/send_type.h"
+#include "nettrans/common/send_type.h"
 #include "nettrans/testing/recording_receiver.h"
 #include "nettrans/testing/text_bytes.h"
 #include "platform/base/encodings.h"

@@ -6,9 +6,9 @@
 #include <memory>
 #include <optional>
 
+#include "nettrans/common/tick_timeout.h"
 #include "nettrans/own_http/http_message.h"
 #include "nettrans/own_http/tcp/tcp_socket.h"
-#include "nettrans/tick_timeout.h"
 
 namespace zenmo_network::detail {
 

@@ -1,9 +1,9 @@
 #include "nettrans/own_http/outgoing_request.h"
 
-#include "nettrans/http_url.h"
+#include "nettrans/common/http_url.h"
+#include "nettrans/common/send_type.h"
 #include "nettrans/own_http/codec/body_frame.h"
 #include "nettrans/own_http/codec/http_headers.h"
-#include "nettrans/send_type.h"
 #include "platform/base/numbers.h"
 
 namespace zenmo_network::detail {

@@ -6,7 +6,7 @@
 #include <filesystem>
 
 #include "common/request_options.h"
-#include "nettrans/send_type.h"
+#include "nettrans/common/send_type.h"
 #include "nettrans/testing/text_bytes.h"
 #include "platform/base/encodings.h"
 #include "tests/support/media.h"

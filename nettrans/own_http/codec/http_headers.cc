@@ -3,7 +3,7 @@
 #include <charconv>
 #include <ctime>
 
-#include "nettrans/http_url.h"
+#include "nettrans/common/http_url.h"
 #include "platform/base/strings.h"
 #include "platform/base/time.h"
 

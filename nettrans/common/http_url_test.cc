@@ -1,4 +1,4 @@
-#include "nettrans/http_url.h"
+#include "nettrans/common/http_url.h"
 
 #include <gtest/gtest.h>
 
