@@ -4,23 +4,14 @@
 #include <cmath>
 #include <vector>
 
-#include "platform/sound/quiet_alsa.h"
+#include "platform/sound/alsa_mixer.h"
 
 namespace dsp {
 namespace {
 
-using Mixer = std::shared_ptr<snd_mixer_t>;
-
-// "plughw:1,0" plays on the card "hw:1".
-std::string CardOf(const std::string& device) {
-  const size_t colon = device.find(':');
-  if (colon == device.npos) return device;
-  return "hw" + device.substr(colon, device.find(',') - colon);
-}
-
 class AlsaControl : public VolumeControl {
  public:
-  AlsaControl(Mixer mixer, snd_mixer_elem_t* element)
+  AlsaControl(sound::AlsaMixer mixer, snd_mixer_elem_t* element)
       : mixer_(std::move(mixer)), element_(element) {
     snd_mixer_selem_get_playback_volume_range(element_, &lowest_, &highest_);
     for (int id = 0; id <= SND_MIXER_SCHN_LAST; ++id) {
@@ -72,7 +63,7 @@ class AlsaControl : public VolumeControl {
     return level;
   }
 
-  const Mixer mixer_;
+  const sound::AlsaMixer mixer_;
   snd_mixer_elem_t* const element_;
   long lowest_ = 0;
   long highest_ = 0;
@@ -100,19 +91,14 @@ bool IsMuted(snd_mixer_elem_t* element) {
 
 std::optional<SystemVolume> OpenAlsaVolume(const std::string& device) {
   const sound::QuietAlsa quiet;
-  snd_mixer_t* opened = nullptr;
-  if (snd_mixer_open(&opened, 0) < 0) return {};
-  const Mixer mixer(opened, &snd_mixer_close);
-  if (snd_mixer_attach(opened, CardOf(device).c_str()) < 0 ||
-      snd_mixer_selem_register(opened, nullptr, nullptr) < 0 || snd_mixer_load(opened) < 0) {
-    return {};
-  }
+  const sound::AlsaMixer mixer = sound::OpenAlsaMixer(device);
+  if (!mixer) return {};
   SystemVolume volume;
-  if (snd_mixer_elem_t* master = FindControl(opened, "Master")) {
+  if (snd_mixer_elem_t* master = FindControl(mixer.get(), "Master")) {
     volume.master = std::make_unique<AlsaControl>(mixer, master);
     volume.muted = IsMuted(master);
   }
-  if (snd_mixer_elem_t* wave = FindControl(opened, "PCM")) {
+  if (snd_mixer_elem_t* wave = FindControl(mixer.get(), "PCM")) {
     volume.wave = std::make_unique<AlsaControl>(mixer, wave);
   }
   return volume;

@@ -63,8 +63,16 @@ std::shared_ptr<PcmDevice> NewAlsaOrSilentDevice() {
 }
 
 std::vector<std::shared_ptr<PcmDevice>> FurtherAlsaDevices() {
-  const QuietAlsa quiet;
   std::vector<std::shared_ptr<PcmDevice>> devices;
+  for (const SharedAlsaDevice& card : ListSharedAlsaDevices("Output")) {
+    devices.push_back(NewAlsaDevice(card.id, card.name));
+  }
+  return devices;
+}
+
+std::vector<SharedAlsaDevice> ListSharedAlsaDevices(const std::string& direction) {
+  const QuietAlsa quiet;
+  std::vector<SharedAlsaDevice> devices;
   void** hints = nullptr;
   if (snd_device_name_hint(-1, "pcm", &hints) < 0) return devices;
   auto text = [](const void* hint, const char* key) {
@@ -75,10 +83,11 @@ std::vector<std::shared_ptr<PcmDevice>> FurtherAlsaDevices() {
   };
   for (void** hint = hints; *hint; ++hint) {
     const std::string id = text(*hint, "NAME");
-    if (!id.starts_with("sysdefault:") || text(*hint, "IOID") == "Input") continue;
+    const std::string only = text(*hint, "IOID");  // empty for both directions
+    if (!id.starts_with("sysdefault:") || (!only.empty() && only != direction)) continue;
     std::string name = text(*hint, "DESC");
     name.resize(std::min(name.size(), name.find('\n')));
-    devices.push_back(NewAlsaDevice(id, base::UTF8ToWide(name)));
+    devices.push_back({id, base::UTF8ToWide(name)});
   }
   snd_device_name_free_hint(hints);
   return devices;

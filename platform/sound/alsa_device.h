@@ -15,4 +15,11 @@ std::shared_ptr<PcmDevice> NewAlsaOrSilentDevice();
 // One for each card: the device on which several streams can play at once.
 std::vector<std::shared_ptr<PcmDevice>> FurtherAlsaDevices();
 
+// For each card the device that streams can share. `direction` is "Output" or "Input".
+struct SharedAlsaDevice {
+  std::string id;
+  std::wstring name;
+};
+std::vector<SharedAlsaDevice> ListSharedAlsaDevices(const std::string& direction);
+
 }  // namespace sound

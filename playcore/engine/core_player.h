@@ -47,7 +47,7 @@ class CorePlayer : public PlayerSlots<CorePlayer, ICorePlayer2, IMediaErrorEvent
 
   ICorePlayer2Sink* const sink_;  // may be null
   const VideoWindowSource video_window_source_;
-  PlayerCore core_{own_unknown(), this};
+  PlayerCore core_{own_unknown(), this, [this] { engine().FlushPendingAudioData(); }};
 };
 
 }  // namespace playcore::core_player2

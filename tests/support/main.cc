@@ -1,6 +1,6 @@
 // The main of every test program. A test finds folders of its own behind the
-// three XDG variables, silence in place of a sound device, windows off screen,
-// and none of the user's settings. A network core that it starts stays off the LAN.
+// three XDG variables, silence in place of sound device and microphone, windows off
+// screen, and none of the user's settings. A network core that it starts stays off the LAN.
 #include <gmock/gmock.h>
 #include <stdlib.h>
 #include <sys/stat.h>
@@ -39,6 +39,7 @@ int main(int argc, char** argv) {
     mkdir(folder.c_str(), 0700);
     setenv(name, folder.c_str(), 1);
   }
+  setenv("ZENMO_MICROPHONE", "null", 1);
   setenv("ZENMO_SCREEN", "null", 0);
   test::StayOffTheNetwork();
 

@@ -1,6 +1,10 @@
 #include "platform/sound/endpoints/device_enumerator.h"
 
+#include <map>
+#include <mutex>
+
 #include "common/unknown.h"
+#include "platform/sound/capture/device_watcher.h"
 #include "platform/sound/endpoints/audio_client.h"
 #include "platform/sound/endpoints/audio_session.h"
 #include "platform/sound/endpoints/endpoint.h"
@@ -66,6 +70,30 @@ class Enumerator : public zenmo::Implements<IMMDeviceEnumerator> {
   HRESULT GetDefaultAudioEndpoint(EDataFlow, ERole, IMMDevice** out) override {
     return HandOut<Device>(out, DefaultPcmDevice()->name(), nullptr);
   }
+
+  // A device's id is its name, which so outlasts the device.
+  HRESULT GetDevice(const wchar_t* id, IMMDevice** out) override {
+    return id ? HandOut<Device>(out, id, nullptr) : E_POINTER;
+  }
+
+  HRESULT RegisterEndpointNotificationCallback(IMMNotificationClient* client) override {
+    if (!client) return E_POINTER;
+    std::lock_guard hold(mutex_);
+    watchers_.try_emplace(client, [client](const std::wstring& name, bool present) {
+      client->OnDeviceStateChanged(name.c_str(),
+                                   present ? DEVICE_STATE_ACTIVE : DEVICE_STATE_NOTPRESENT);
+    });
+    return S_OK;
+  }
+
+  HRESULT UnregisterEndpointNotificationCallback(IMMNotificationClient* client) override {
+    std::lock_guard hold(mutex_);
+    return watchers_.erase(client) ? S_OK : E_INVALIDARG;
+  }
+
+ private:
+  std::mutex mutex_;
+  std::map<IMMNotificationClient*, DeviceWatcher> watchers_;
 };
 
 }  // namespace

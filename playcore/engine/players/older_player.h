@@ -32,7 +32,7 @@ class CorePlayer : public PlayerSlots<CorePlayer, ICorePlayer> {
   WindowReporter reporter_;
   OlderDSPConfig dsp_config_{own_unknown(), &core_};
   OlderPlayerConfig player_config_{own_unknown(), &core_};
-  PlayerCore core_{own_unknown(), &reporter_};
+  PlayerCore core_{own_unknown(), &reporter_, /*flush_for_singer=*/nullptr};
 };
 
 }  // namespace playcore::older_player

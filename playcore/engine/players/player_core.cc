@@ -6,18 +6,22 @@
 
 namespace playcore {
 
-PlayerCore::PlayerCore(IUnknown* player, PlayerListener* listener)
+PlayerCore::PlayerCore(IUnknown* player, PlayerListener* listener, base::Closure flush_for_singer)
     : listener_(listener),
       manager_(GetASPManager()),
       dsp_config_(player, manager_),
       player_config_(player, &engine_),
-      singing_control_(player) {
+      singing_control_(
+          player, [this] { return engine_.volume(); }, std::move(flush_for_singer)) {
   errors_ = MediaErrorReporter::GetInstance()->Connect(
       std::bind_front(&PlayerListener::OnMediaError, listener_));
   spectrum_ = manager_->ConnectSpectrumSlot([this](const float** bands, int channels, int bins) {
     listener_->OnSpectrum(engine_.cookie(), bands, channels, bins);
   });
 }
+
+// The controller's flush callback calls the engine, which goes before the face.
+PlayerCore::~PlayerCore() { singing_control_.DestroySingingControl(); }
 
 void PlayerCore::Open(OpenRequest request, IOpenOptions* options) {
   if (options) {
@@ -50,6 +54,9 @@ void PlayerCore::OnPlaybackNotification(intptr_t cookie, PlaybackNotification no
   }
 }
 
-void PlayerCore::OnVolumeLevel(int level) { manager_->OnVolumeChanged(level); }
+void PlayerCore::OnVolumeLevel(int level) {
+  manager_->OnVolumeChanged(level);
+  singing_control_.OnMusicVolumeChanged(level);
+}
 
 }  // namespace playcore

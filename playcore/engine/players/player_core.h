@@ -6,7 +6,7 @@
 #include "playcore/common/media_error_reporter.h"
 #include "playcore/engine/async_playback_control.h"
 #include "playcore/engine/player_config.h"
-#include "playcore/engine/singing_control_face.h"
+#include "playcore/engine/singing/singing_control_face.h"
 #include "playcore/engine/thread_owner_guard.h"
 #include "playcore/include/core_player.h"
 
@@ -30,8 +30,10 @@ class PlayerListener {
 // and a host may then still call the player.
 class PlayerCore : private PlaybackEvents {
  public:
-  // `player` answers for the faces.
-  PlayerCore(IUnknown* player, PlayerListener* listener);
+  // `player` answers for the faces. `flush_for_singer`, which may be empty, is the flush
+  // callback of SingingControl.
+  PlayerCore(IUnknown* player, PlayerListener* listener, base::Closure flush_for_singer);
+  ~PlayerCore();
 
   // Completes the request from `options`, which may be null, and opens it.
   void Open(OpenRequest request, IOpenOptions* options);

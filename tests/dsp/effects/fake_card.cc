@@ -50,6 +50,7 @@ int Read(snd_ctl_ext_t*, snd_ctl_ext_key_t key, long* values) {
 
 int Write(snd_ctl_ext_t*, snd_ctl_ext_key_t key, long* values) {
   if (key == kVolume) card.steps = {values[0], values[1]};
+  if (key == kSwitch) card.on = *values != 0;
   return 1;
 }
 

@@ -1,0 +1,59 @@
+// The real-time recorder: mixes voice and music while the song plays, into an M4A file.
+#pragma once
+
+#include <memory>
+
+#include "playcore/audio/ring_buffer.h"
+#include "playcore/audio/singing/closable_thread.h"
+#include "playcore/audio/singing/fade_in.h"
+#include "playcore/audio/singing/recorders/i_mix_control.h"
+#include "playcore/audio/singing/recorders/stereo_block.h"
+#include "playcore/tools/encoders/encoder.h"
+
+namespace playcore {
+
+// Voice and music wait for each other, 15 seconds at most: older voice is written alone,
+// older music is dropped. Each new segment of the music starts the file anew.
+class MixControl final : public IMixControl {
+ public:
+  // Null, with the reason in errno, when the file or the encoder can't be opened.
+  static std::shared_ptr<MixControl> Create(const std::wstring& path, base::Closure on_failure);
+  ~MixControl() override { Stop(); }
+
+  int RecordData(const void* samples, int frames, int bytes_per_sample, int channels,
+                 int sample_rate, int64_t time) override;
+  int Receive(const void* pcm, int frames, int bytes_per_sample, int channels, int sample_rate,
+              int64_t offset) override;
+  void SetMusicVolume(int percent) override { music_volume_ = percent; }
+  void Flush() override {}
+  void NewStream(int64_t segment_start) override;
+  void Stop() override;
+
+ private:
+  static constexpr int kSampleRate = 44100;
+  static constexpr int kBufferBytes = 15 * kSampleRate * StereoBlock::kFrameBytes;
+
+  MixControl(base::FilePath path, scoped_refptr<Encoder> encoder, base::Closure on_failure);
+
+  // All that follows runs on "Audio Mixer".
+  void AddVoice(const StereoBlock& block);
+  void AddMusic(const StereoBlock& block);
+  void StartSegment();
+  void Finish();
+  // As much as there is of both.
+  void Mix();
+  void EncodeVoiceAlone(int bytes);
+  void Encode(int16_t* samples, int bytes);
+
+  const base::FilePath path_;
+  scoped_refptr<Encoder> encoder_;
+  std::atomic<int> music_volume_{100};
+  zenmo::RingBuffer voice_{kBufferBytes};
+  zenmo::RingBuffer music_{kBufferBytes};
+  BlockResampler voice_resampler_{kSampleRate};
+  BlockResampler music_resampler_{kSampleRate};
+  FadeIn fade_;
+  ClosableThread thread_{"Audio Mixer"};
+};
+
+}  // namespace playcore

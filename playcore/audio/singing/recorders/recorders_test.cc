@@ -1,0 +1,158 @@
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/resource.h>
+
+#include "playcore/audio/singing/recorders/file_mix_control.h"
+#include "playcore/audio/singing/recorders/mix_control.h"
+#include "playcore/audio/testing/test_tones.h"
+#include "tests/playcore/singing/singer.h"
+
+namespace playcore {
+namespace {
+
+using test::Samples;
+
+class Recorders : public testing::Test {
+ protected:
+  template <class Recorder>
+  void Create() {
+    recorder_ = Recorder::Create(base::FilePath::FromUTF8(path_).value(), [this] { ++failures_; });
+    ASSERT_TRUE(recorder_);
+  }
+  // 1 kHz at -12 dB, in blocks of 10 ms.
+  void Sing(int seconds, int rate) {
+    const Samples tone = StereoTone(1000, rate, seconds * rate, 0.25);
+    for (int frame = 0; frame < seconds * rate; frame += rate / 100) {
+      const int frames = std::min(rate / 100, seconds * rate - frame);
+      ASSERT_EQ(recorder_->RecordData(&tone[2 * frame], frames, 2, 2, rate, 0), 0);
+    }
+  }
+  // At -12 dB, in one block.
+  void Play(int seconds, int rate, double frequency) {
+    const Samples tone = StereoTone(frequency, rate, seconds * rate, 0.25);
+    EXPECT_EQ(recorder_->Receive(tone.data(), seconds * rate, 2, 2, rate, 0), seconds * rate);
+  }
+  Samples StopAndDecode() {
+    recorder_->Stop();
+    EXPECT_EQ(failures_, 0);
+    return test::SamplesOf(
+        test::ReadFile(test::MakeMedia("take.raw", "-i " + path_ + " -f s16le")));
+  }
+  static double LevelInSecond(Samples take, int second, double frequency) {
+    take.resize((second + 1) * 88200);
+    return ToneLevel(take, frequency, 44100, second * 44100);
+  }
+  int64_t VoiceSize() {
+    int64_t size = -1;
+    if (const auto voice = recorder_->GetVoiceStream()) voice->GetSize(&size);
+    return size;
+  }
+
+  const std::string path_ = test::PathForMedia("take.m4a");
+  std::atomic<int> failures_{0};
+  std::shared_ptr<IMixControl> recorder_;
+};
+
+TEST_F(Recorders, RealTimeKeepsAllOfSlowRatesAndDropsBothWhilePaused) {
+  Create<MixControl>();
+  Play(2, 22050, 440);
+  Sing(2, 16000);
+  recorder_->set_active(false);
+  Play(1, 44100, 700);
+  Sing(1, 16000);
+  recorder_->set_active(true);
+  const Samples mono(44100, 9999);
+  EXPECT_EQ(recorder_->Receive(mono.data(), 44100, 2, 1, 44100, 0), 44100);
+  EXPECT_EQ(recorder_->RecordData(mono.data(), 44100, 2, 1, 44100, 0), -1);
+  Sing(1, 16000);
+  const Samples take = StopAndDecode();
+  EXPECT_NEAR(take.size() / 88200.0, 3, 0.05);
+  EXPECT_NEAR(LevelInSecond(take, 1, 440), -12, 1.5);
+  EXPECT_NEAR(LevelInSecond(take, 1, 1000), -12, 1.5);
+  EXPECT_LT(LevelInSecond(take, 2, 700), -60);
+  EXPECT_EQ(recorder_->RecordData(mono.data(), 441, 2, 2, 44100, 0), -1);
+}
+
+TEST_F(Recorders, RealTimeLetsEitherSideWaitFor15Seconds) {
+  Create<MixControl>();
+  Play(2, 44100, 700);
+  Play(15, 44100, 440);
+  Sing(2, 44100);
+  Samples take = StopAndDecode();
+  EXPECT_LT(LevelInSecond(take, 1, 700), -60);
+  EXPECT_NEAR(LevelInSecond(take, 1, 440), -12, 1.5);
+
+  Create<MixControl>();
+  Sing(17, 44100);
+  Play(1, 44100, 440);
+  take = StopAndDecode();
+  EXPECT_NEAR(take.size() / 88200.0, 17, 0.05);
+  EXPECT_LT(LevelInSecond(take, 1, 440), -60);
+  EXPECT_NEAR(LevelInSecond(take, 2, 440), -12, 1.5);
+}
+
+TEST_F(Recorders, RealTimeStartsAnewWithoutItsTagAndFailsWhenItCanNot) {
+  Create<MixControl>();
+  Play(3, 44100, 440);
+  Sing(2, 44100);
+  recorder_->NewStream(0);
+  Sing(1, 44100);
+  const Samples take = StopAndDecode();
+  EXPECT_NEAR(take.size() / 88200.0, 1, 0.05);
+  EXPECT_LT(LevelInSecond(take, 0, 440), -60);
+  EXPECT_EQ(test::ReadFile(path_).find("ZenmoK"), std::string::npos);
+
+  Create<MixControl>();
+  std::filesystem::remove(path_);
+  std::filesystem::create_directory(path_);
+  recorder_->NewStream(0);
+  recorder_->Stop();
+  std::filesystem::remove(path_);
+  EXPECT_EQ(failures_, 1);
+  EXPECT_EQ(recorder_->error(), EISDIR);
+}
+
+TEST_F(Recorders, FileModeHoldsTheLastSegmentWithoutDrift) {
+  for (int rate : {48000, 44100, 22050}) {
+    SCOPED_TRACE(rate);
+    Create<FileMixControl>();
+    Sing(1, rate);
+    recorder_->NewStream(77);
+    Sing(10, rate);
+    recorder_->Stop();
+    EXPECT_EQ(recorder_->GetStartTime(), 77);
+    EXPECT_NEAR(recorder_->GetDuration(), 100'000'000, 30'000);  // what the filter holds
+    EXPECT_NEAR(VoiceSize(), 44 + 1'920'000, 600);
+  }
+  recorder_ = nullptr;
+  EXPECT_TRUE(test::VoiceFiles().empty());
+}
+
+TEST_F(Recorders, FileModeKeepsTheVoiceBeforeAFailedWrite) {
+  Create<FileMixControl>();
+  rlimit before;
+  getrlimit(RLIMIT_FSIZE, &before);
+  const rlimit small{193'000, before.rlim_max};
+  signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &small);
+  Sing(2, 48000);
+  recorder_->NewStream(77);
+  recorder_->Stop();
+  setrlimit(RLIMIT_FSIZE, &before);
+  EXPECT_EQ(failures_, 1);
+  EXPECT_EQ(recorder_->error(), EFBIG);
+  EXPECT_EQ(recorder_->GetStartTime(), 0);
+  EXPECT_EQ(recorder_->GetDuration(), 10'000'000);
+  EXPECT_EQ(VoiceSize(), 44 + 192'000);
+}
+
+TEST_F(Recorders, FileModeFailsToStartWithoutItsFile) {
+  const std::string folder = getenv("XDG_RUNTIME_DIR");
+  setenv("XDG_RUNTIME_DIR", "/proc", 1);
+  EXPECT_FALSE(FileMixControl::Create(L"take.m4a", [] {}));
+  EXPECT_NE(errno, 0);
+  setenv("XDG_RUNTIME_DIR", folder.c_str(), 1);
+}
+
+}  // namespace
+}  // namespace playcore

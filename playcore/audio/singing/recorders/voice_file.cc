@@ -1,0 +1,106 @@
+#include "playcore/audio/singing/recorders/voice_file.h"
+
+#include <fcntl.h>
+#include <stdlib.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+#include "platform/base/path_service.h"
+#include "platform/graph/media_time.h"
+#include "platform/sound/wav_header.h"
+#include "playcore/audio/singing/recorders/stereo_block.h"
+#include "playcore/sources/file_stream.h"
+
+namespace playcore {
+
+class AutoDeleteTempFile {
+ public:
+  explicit AutoDeleteTempFile(const base::FilePath& path) : path_(path) {}
+  AutoDeleteTempFile(const AutoDeleteTempFile&) = delete;
+  AutoDeleteTempFile& operator=(const AutoDeleteTempFile&) = delete;
+  ~AutoDeleteTempFile() { base::DeleteFile(path_); }
+
+  const base::FilePath& path() const { return path_; }
+
+ private:
+  const base::FilePath path_;
+};
+
+namespace {
+
+constexpr uint32_t kHeaderSize = sizeof(sound::WavHeader);
+constexpr uint32_t kBytesPerSecond = VoiceFile::kSampleRate * StereoBlock::kFrameBytes;
+constexpr uint32_t kLargestDataSize = UINT32_MAX - kHeaderSize;
+
+// Keeps the file on the disk while it lives.
+class MicRecordFileStream : public FileStream {
+ public:
+  MicRecordFileStream(std::shared_ptr<AutoDeleteTempFile> name, HRESULT* result)
+      : FileStream(name->path(), nullptr, result), name_(std::move(name)) {}
+
+ private:
+  const std::shared_ptr<AutoDeleteTempFile> name_;
+};
+
+}  // namespace
+
+std::unique_ptr<VoiceFile> VoiceFile::Create() {
+  base::FilePath folder;
+  if (!base::PathService::Get(base::DIR_RUNTIME, &folder)) {
+    errno = EACCES;
+    return nullptr;
+  }
+  std::string path = folder.Append(L"voice-XXXXXX").AsUTF8();
+  base::ScopedFD file(mkostemp(path.data(), O_CLOEXEC));  // mode 0600
+  if (!file.is_valid()) return nullptr;
+  std::unique_ptr<VoiceFile> voice(new VoiceFile(std::move(file), base::FilePath::FromUTF8(path)));
+  const char zeros[kHeaderSize] = {};
+  return voice->WriteAt(0, zeros, kHeaderSize) ? std::move(voice) : nullptr;
+}
+
+VoiceFile::VoiceFile(base::ScopedFD file, const base::FilePath& path)
+    : file_(std::move(file)), name_(std::make_shared<AutoDeleteTempFile>(path)) {}
+
+bool VoiceFile::Append(std::span<const int16_t> samples) {
+  if (samples.size_bytes() > kLargestDataSize - data_size_) {
+    errno = EFBIG;
+    return false;
+  }
+  if (!WriteAt(kHeaderSize + data_size_, samples.data(), samples.size_bytes())) return false;
+  data_size_ += samples.size_bytes();
+  return true;
+}
+
+bool VoiceFile::Clear() {
+  if (ftruncate(file_.get(), kHeaderSize) != 0) return false;
+  data_size_ = 0;
+  return true;
+}
+
+bool VoiceFile::WriteHeader() {
+  const sound::WavHeader header{.riff_size = data_size_ + kHeaderSize - 8,
+                                .channels = StereoBlock::kChannels,
+                                .sample_rate = kSampleRate,
+                                .bytes_per_second = kBytesPerSecond,
+                                .block_align = StereoBlock::kFrameBytes,
+                                .bits = StereoBlock::kBits,
+                                .data_size = data_size_};
+  // A failed write may have left part of its block.
+  return ftruncate(file_.get(), kHeaderSize + data_size_) == 0 && WriteAt(0, &header, kHeaderSize);
+}
+
+scoped_refptr<ISourceStream> VoiceFile::OpenStream() const {
+  HRESULT result = S_OK;
+  scoped_refptr<ISourceStream> stream = zenmo::Make<MicRecordFileStream>(name_, &result);
+  return SUCCEEDED(result) ? stream : nullptr;
+}
+
+int64_t VoiceFile::duration() const { return data_size_ * kUnitsPerSecond / kBytesPerSecond; }
+
+bool VoiceFile::WriteAt(int64_t position, const void* data, size_t size) {
+  return lseek(file_.get(), position, SEEK_SET) == position &&
+         base::WriteFully(file_.get(), data, size);
+}
+
+}  // namespace playcore
