@@ -101,8 +101,9 @@ void PlayVideo(benchmark::State& state, const CLSID& renderer, int kind) {
   }
   seconds += ProcessorSeconds(RUSAGE_SELF);
 
-  // The last change clears the window. x264's pictures in MP4 come two frames late.
-  host.changes.pop_back();
+  // At the end the window is cleared, and by the presenter once more.
+  host.changes.resize(host.changes.size() - (renderer == CLSID_EnhancedVideoRenderer ? 2 : 1));
+  // x264's pictures in MP4 come two frames late.
   double latest = 0;
   for (int i = 0; i < std::ssize(host.changes); ++i) {
     latest = std::max(latest, host.changes[i] - host.zero - (i + 2.0) / kRate);

@@ -1,0 +1,211 @@
+// Videos of all kinds of files. The presenter shows them, which leaves out no picture.
+#include <random>
+
+#include "platform/base/encodings.h"
+#include "platform/graph/media_time.h"
+#include "platform/sound/silent_device.h"
+#include "tests/playcore/video/video_host.h"
+
+namespace {
+
+using namespace test;
+
+constexpr char kVorbis[] = "-c:a libvorbis -cues_to_front 1 -default_mode infer ";
+
+struct Container {
+  const char* name;
+  const char* file;
+  std::string options;
+  bool remuxed = false;
+  int64_t middle = 0;  // of picture 50, in milliseconds
+
+  std::string Make(double sound_seconds) const {
+    const std::string path = MakeNumberedClip(file, 4, sound_seconds, options);
+    return remuxed ? Remux(path) : path;
+  }
+};
+void PrintTo(const Container& container, std::ostream* out) { *out << container.name; }
+
+class EachContainer : public VideoHost, public testing::WithParamInterface<Container> {};
+
+TEST_P(EachContainer, ShowsAllPicturesThoughTheSoundEndsEarly) {
+  WatchNumbers();
+  ASSERT_TRUE(Open(GetParam().Make(2)));
+  ASSERT_TRUE(PlayToEnd());
+  EXPECT_EQ(numbers(), Sequence(0, 99));
+  EXPECT_GT(std::ranges::max(sink_.positions()), 3 * kUnitsPerSecond);
+}
+
+TEST_P(EachContainer, SeeksBetweenKeyFramesAndBehindTheSound) {
+  const std::string clip = GetParam().Make(2.5);
+  for (const int first : {50, 75}) {
+    ASSERT_TRUE(Open(clip));
+    player_->Seek((GetParam().middle + (first - 50) * 40) * 10'000);
+    WatchNumbers();
+    ASSERT_TRUE(PlayToEnd());
+    EXPECT_EQ(numbers(), Sequence(first, 99));
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Video, EachContainer,
+    testing::Values(Container{"Mp4", "count.mp4", "", false, 2100},
+                    Container{"FragmentedMp4", "count.mp4", "-movflags frag_keyframe+empty_moov",
+                              false, 2100},
+                    Container{"Matroska", "count.mkv", "-c:a aac", false, 2040},
+                    Container{"Mkvmerge", "count.mp4", "", true, 2040},
+                    Container{"Vorbis", "count.mkv", kVorbis, false, 2020},
+                    Container{"VorbisFirst", "count.mkv",
+                              kVorbis + std::string("-map 1:a -map 0:v"), false, 2020}),
+    testing::PrintToStringParamName());
+
+using VideoFiles = VideoHost;
+
+TEST_F(VideoFiles, MatroskaWithoutSoundPlays) {
+  WatchNumbers();
+  ASSERT_TRUE(Open(MakeNumberedClip("count.mkv", 1, 0)));
+  ASSERT_TRUE(PlayToEnd());
+  EXPECT_EQ(numbers(), Sequence(0, 24));
+}
+
+TEST_F(VideoFiles, WithoutAWindowOnlyTheCodecPacksSoundPlays) {
+  provider_.window = nullptr;
+  const std::string mp4 = MakeNumberedClip("count.mp4", 1, 1);
+  ASSERT_TRUE(Open(Remux(mp4)));
+  EXPECT_TRUE(PlayToEnd());
+  for (const std::string& path : {mp4, MakeNumberedClip("silent.mkv", 1, 0)}) {
+    player_->OpenStream(OpenFile(path).get(), nullptr, nullptr);
+    ASSERT_TRUE(WaitFor("error"));
+    EXPECT_EQ(sink_.last_error(), static_cast<uint32_t>(E_UNEXPECTED));
+  }
+}
+
+TEST_F(VideoFiles, PicturesThatCannotBeShownCostNoSound) {
+  for (const char* options : {"-c:v mpeg4", "-vf scale=8200:16"}) {
+    ASSERT_TRUE(Open(MakeNumberedClip("other.mkv", 0.3, 0.3, options))) << options;
+    EXPECT_FALSE(Uses(kPresenter));
+    EXPECT_TRUE(PlayToEnd());
+  }
+}
+
+TEST_F(VideoFiles, OddSizesAndOtherPixelFormatsShow) {
+  const std::string cases[] = {"-vf scale=641:481,setsar=1 -pix_fmt yuv444p",
+                               "-pix_fmt yuv420p10le", "-pix_fmt yuvj422p"};
+  for (const std::string& options : cases) {
+    const std::string clip = MakeNumberedClip("odd.mp4", 0.4, 0, options);
+    for (const Output& output : {kPresenter, kVmr7, kOutputs[7]}) {
+      SCOPED_TRACE(options + output.name);
+      Prefer(output);
+      ASSERT_TRUE(Open(clip));
+      FillWindow(window(), 0);
+      WatchNumbers();
+      ASSERT_TRUE(PlayToEnd());
+      ASSERT_FALSE(numbers().empty());
+      EXPECT_TRUE(std::ranges::includes(Sequence(0, 9), numbers()));
+    }
+  }
+}
+
+TEST_F(VideoFiles, AStreamMayChangeItsSize) {
+  const std::string small = ReadFile(MakeNumberedClip("small.h264", 0.4, 0, "-bf 0"));
+  const std::string large = ReadFile(MakeNumberedClip("large.h264", 0.4, 0, "-bf 0 -s 640x360"));
+  const std::string both = WriteFile("both.h264", small + large + small);
+  WatchNumbers();
+  ASSERT_TRUE(Open(MakeMedia("both.mp4", "-r 25 -i " + both + " -c copy")));
+  ASSERT_TRUE(PlayToEnd());
+  EXPECT_EQ(numbers().size(), 30u);
+}
+
+TEST_F(VideoFiles, DamagedClipsPlayOrFail) {
+  std::mt19937 random(7);
+  for (const char* name : {"short.mp4", "short.mkv"}) {
+    const std::string whole = ReadFile(MakeMedia(
+        name,
+        "-f lavfi -i testsrc2=s=128x96:d=0.4 -c:v libx264 -pix_fmt yuv420p -movflags faststart"));
+    for (int round = 0; round < 8; ++round) {
+      // The tables and times at the front stay: a wrong one may last for hours.
+      std::string bytes = whole;
+      const size_t half = bytes.size() / 2;
+      if (round % 4 == 0) bytes.resize(half + random() % half);
+      for (int i = 0; i < round * 3; ++i) bytes[half + random() % (bytes.size() - half)] ^= 0x55;
+      const int before = Count("ended") + Count("error") + Count("unrecognized");
+      Prefer(kOutputs[round]);
+      player_->OpenStream(OpenFile(WriteFile("damaged", bytes)).get(), nullptr, nullptr);
+      player_->Play();
+      EXPECT_TRUE(ServeMessagesUntil([&] {
+        return Count("ended") + Count("error") + Count("unrecognized") > before;
+      })) << name
+          << round;
+    }
+  }
+}
+
+// Plays faster than it says, and tells when it is handed the first loud sample.
+class FastDevice : public sound::PcmDevice {
+ public:
+  explicit FastDevice(double speed) : speed_(speed) {}
+  std::wstring name() const override { return L"Fast"; }
+  std::unique_ptr<sound::PcmOutput> Open(const sound::PcmFormat& format, HRESULT* result) override {
+    sound::PcmFormat real = format;
+    real.sample_rate = static_cast<int>(format.sample_rate * speed_);
+    *result = S_OK;
+    return std::make_unique<Card>(real, &beep);
+  }
+  std::atomic<double> beep{0};
+
+ private:
+  struct Card : sound::SilentOutput {
+    Card(const sound::PcmFormat& format, std::atomic<double>* beep)
+        : SilentOutput(format), beep(beep) {}
+    HRESULT Play(const void* data, int frames) override {
+      const auto* bytes = static_cast<const char*>(data);
+      if (*beep == 0 && std::any_of(bytes, bytes + 4 * frames, [](char c) { return c != 0; })) {
+        *beep = Now();
+      }
+      return SilentOutput::Play(data, frames);
+    }
+    std::atomic<double>* const beep;
+  };
+  const double speed_;
+};
+
+// 20 % over 4 s are four times what 1 % adds up to in 20 s.
+TEST_F(VideoFiles, PicturesFollowASoundDeviceThatRunsFast) {
+  const std::string clip = MakeMedia(
+      "flash.mkv",
+      "-f lavfi -i \"color=s=64x48:d=4.5,geq=lum='if(gte(T,4),235,16)':cb=128:cr=128\" "
+      "-f lavfi -i \"aevalsrc='gte(t,4)*sin(3000*t)/2':d=4.5\" -ac 2 -c:a flac -sample_fmt s16 "
+      "-pix_fmt yuv420p -c:v libx264");
+  double apart = 1;
+  for (int attempt = 0; attempt < 5 && apart > 0.06; ++attempt) {
+    const auto device = std::make_shared<FastDevice>(1.2);
+    sound::SetDefaultPcmDevice(device);
+    ASSERT_TRUE(Open(clip));
+    std::atomic<double> flash{0};
+    window_.WatchPicture([&](const Picture& picture) {
+      if (flash == 0 && Grey(picture, 80, 60) > 128) flash = Now();
+    });
+    const bool ended = PlayToEnd();
+    window_.WatchPicture(nullptr);
+    ASSERT_TRUE(ended);
+    ASSERT_GT(flash, 0);
+    apart = std::min(apart, std::abs(flash - device->beep));
+    printf("%.0f ms apart\n", apart * 1e3);
+  }
+  EXPECT_LT(apart, 0.4);
+}
+
+TEST_F(VideoFiles, AFormatThatHasWorkedIsRecorded) {
+  std::string all_pending;
+  for (const char* code : {"3231564E", "32315659", "32595559"}) {
+    all_pending += "{" + std::string(code) + "-0000-0010-8000-00AA00389B71}|0\n";
+  }
+  const std::string record = WriteFile("video_mediatype_record.dat", all_pending);
+  config()->SetDataFolder(base::UTF8ToWide(PathForMedia("")).c_str());
+  ASSERT_TRUE(Open(MakeMedia("fast.mp4", NumberedPictures(1.5, 100) + "-pix_fmt yuv420p")));
+  EXPECT_EQ(ReadFile(record), "{3231564E-0000-0010-8000-00AA00389B71}|0\n");
+  ASSERT_TRUE(PlayToEnd());
+  EXPECT_EQ(ReadFile(record), "{3231564E-0000-0010-8000-00AA00389B71}|1\n");
+}
+
+}  // namespace
