@@ -2,7 +2,6 @@
 
 void SharedFileTable::Replace(const std::vector<ShareFile>& files) {
   entries_.clear();
-  entries_.reserve(files.size());
   for (const ShareFile& file : files) {
     // The size is unsigned, as the servers are told it.
     entries_.try_emplace(file.md5, Entry{file.file_name, static_cast<uint32_t>(file.file_size),

@@ -1,7 +1,7 @@
 // Where the shared songs lie, by their hashes.
 #pragma once
 
-#include <unordered_map>
+#include <map>
 #include <vector>
 
 #include "peerhost/share_list/share_file.h"
@@ -21,5 +21,6 @@ class SharedFileTable {
   Entry Locate(const base::MD5Digest& hash) const;
 
  private:
-  std::unordered_map<base::MD5Digest, Entry> entries_;
+  // Not hashed: the database may hold any keys, also many that begin alike.
+  std::map<base::MD5Digest, Entry> entries_;
 };
