@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "common/lyric_service_reply.h"
 #include "deferred/lyric_file_impl.h"
 #include "deferred/online/network_response_helper.h"
 #include "deferred/online/query_string.h"
@@ -15,17 +16,6 @@ namespace lyric::internal {
 namespace {
 
 constexpr int kMostNames = 10'000;
-
-// The key comes from a reply and goes into a URL as it is, but for what would
-// end it there.
-std::string EncodeAccessKey(const std::string& accesskey) {
-  std::string encoded;
-  for (char c : accesskey) {
-    bool ends_it = static_cast<unsigned char>(c) <= ' ' || c == '\x7F' || c == '&' || c == '#';
-    encoded += ends_it ? "%" + base::HexEncode(&c, 1) : std::string(1, c);
-  }
-  return encoded;
-}
 
 // The KRC payload of a reply; empty when there is none.
 std::string ParseDownloadReply(const std::string& body) {
@@ -91,7 +81,7 @@ bool LyricDownloaderByHTTP::RequestDownload(int request_id, const Lyric& lyric,
   AppendQueryInt("ver", 1, &query);
   AppendQueryText("client", "pc", &query);
   AppendQueryInt("id", lyric.id, &query);
-  AppendQueryText("accesskey", EncodeAccessKey(lyric.accesskey), &query);
+  AppendQueryText("accesskey", zenmo::EncodeAccessKey(lyric.accesskey), &query);
   AppendQueryText("fmt", "krc", &query);
   AppendQueryText("charset", "utf8", &query);
   bool sent = HttpGet(network_.get(), url + "?" + FinishQuery(query),

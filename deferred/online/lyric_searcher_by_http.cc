@@ -1,78 +1,27 @@
 #include "deferred/online/lyric_searcher_by_http.h"
 
-#include <algorithm>
-#include <optional>
+#include <utility>
 
+#include "common/lyric_service_reply.h"
 #include "deferred/online/network_response_helper.h"
 #include "deferred/online/query_string.h"
 #include "deferred/run_on.h"
 #include "platform/base/encodings.h"
 #include "platform/base/numbers.h"
-#include "platform/base/values.h"
 
 namespace lyric::internal {
 namespace {
 
-struct SearchReply {
-  int status;
-  std::vector<LyricSearchContent> candidates;
-};
-
-// Ids are numbers written as text.
-bool GetId(const base::DictionaryValue& object, std::string_view key, int* id) {
-  std::string text;
-  return object.GetString(key, &text) && base::StringToInt(text, id);
-}
-
-bool GetMilliseconds(const base::DictionaryValue& object, std::string_view key,
-                     base::TimeDelta* span) {
-  int ms;
-  if (!object.GetInteger(key, &ms)) return false;
-  *span = base::TimeDelta::FromMilliseconds(ms);
-  return true;
-}
-
-bool ParseSearchContent(const base::Value& entry, LyricSearchContent* content) {
-  const base::DictionaryValue* object = entry.AsDictionary();
-  return object && GetId(*object, "id", &content->id) && GetId(*object, "uid", &content->uid) &&
-         object->GetString("accesskey", &content->accesskey) &&
-         object->GetString("singer", &content->singer) &&
-         object->GetString("song", &content->song) &&
-         GetMilliseconds(*object, "duration", &content->duration) &&
-         object->GetInteger("score", &content->score) &&
-         GetMilliseconds(*object, "adjust", &content->adjust);
-}
-
-// Highest score first, but the one that the service proposes before all.
-void Rank(int proposed_id, std::vector<LyricSearchContent>* candidates) {
-  std::ranges::stable_sort(*candidates, std::greater(), &LyricSearchContent::score);
-  if (proposed_id == 0) return;
-  auto proposed = std::ranges::find(*candidates, proposed_id, &LyricSearchContent::id);
-  if (proposed != candidates->end()) {
-    std::rotate(candidates->begin(), proposed, proposed + 1);
-  }
-}
-
-// A bad candidate is left out, any other flaw spoils the reply.
-std::optional<SearchReply> ParseSearchReply(const std::string& body) {
-  std::unique_ptr<base::Value> root = base::JSONReader::Read(body);
-  const base::DictionaryValue* object = root ? root->AsDictionary() : nullptr;
-  SearchReply reply;
-  std::string proposal, info, keyword;
-  const base::ListValue* candidates;
-  if (!object || !object->GetString("proposal", &proposal) ||
-      !object->GetInteger("status", &reply.status) || !object->GetString("info", &info) ||
-      !object->GetString("keyword", &keyword) || !object->GetList("candidates", &candidates)) {
-    return {};
-  }
-  for (const base::Value& entry : *candidates) {
-    LyricSearchContent content;
-    if (ParseSearchContent(entry, &content)) reply.candidates.push_back(std::move(content));
-  }
-  int proposed_id;
-  if (!base::StringToInt(proposal, &proposed_id)) proposed_id = 0;
-  Rank(proposed_id, &reply.candidates);
-  return reply;
+LyricSearchContent ContentOf(const zenmo::LyricCandidate& candidate) {
+  return {.id = candidate.id,
+          .uid = candidate.uid,
+          .accesskey = candidate.accesskey,
+          .singer = candidate.singer,
+          .song = candidate.song,
+          .reserved = {},
+          .duration = candidate.duration,
+          .score = candidate.score,
+          .adjust = candidate.adjust};
 }
 
 SearchDoneResult ResultOf(int status) {
@@ -129,13 +78,15 @@ void LyricSearcherByHTTP::OnSearchReply(int request_id, NetworkErrorType type,
     done(SearchDoneResult::kNoReply, {});
     return;
   }
-  std::optional<SearchReply> reply = ParseSearchReply(body);
-  SearchDoneResult result = reply ? ResultOf(reply->status) : SearchDoneResult::kUnreadable;
+  zenmo::LyricSearchResult reply;
+  const SearchDoneResult result = zenmo::ParseSearchReply(body, &reply)
+                                      ? ResultOf(reply.status)
+                                      : SearchDoneResult::kUnreadable;
+  std::vector<LyricSearchContent> contents;
   if (result == SearchDoneResult::kFound) {
-    done(result, reply->candidates);
-  } else {
-    done(result, {});
+    for (const auto& candidate : reply.candidates) contents.push_back(ContentOf(candidate));
   }
+  done(result, contents);
 }
 
 }  // namespace lyric::internal

@@ -32,8 +32,16 @@ void ReapAbandoned() {
   std::erase_if(abandoned, [](const base::ScopedFD& pidfd) { return Reap(pidfd).has_value(); });
 }
 
-// 0, or the number of the error.
-int Spawn(const std::vector<std::string>& arguments, pid_t* id) {
+// These give 0, or the number of the error.
+int Redirect(ChildProcess::Console console, posix_spawn_file_actions_t* actions) {
+  int error = posix_spawn_file_actions_adddup2(actions, console.input, STDIN_FILENO);
+  if (error == 0) error = posix_spawn_file_actions_adddup2(actions, console.output, STDOUT_FILENO);
+  if (error == 0) error = posix_spawn_file_actions_adddup2(actions, console.output, STDERR_FILENO);
+  return error;
+}
+
+int Spawn(const std::vector<std::string>& arguments, std::optional<ChildProcess::Console> console,
+          pid_t* id) {
   if (arguments.empty()) return ENOENT;
   std::vector<char*> argv;
   for (const std::string& argument : arguments) argv.push_back(const_cast<char*>(argument.c_str()));
@@ -52,7 +60,8 @@ int Spawn(const std::vector<std::string>& arguments, pid_t* id) {
 
   posix_spawn_file_actions_t actions;
   posix_spawn_file_actions_init(&actions);
-  int error = posix_spawn_file_actions_addclosefrom_np(&actions, STDERR_FILENO + 1);
+  int error = console ? Redirect(*console, &actions) : 0;
+  if (error == 0) error = posix_spawn_file_actions_addclosefrom_np(&actions, STDERR_FILENO + 1);
   if (error == 0) error = posix_spawnp(id, argv[0], &actions, &attributes, argv.data(), environ);
   posix_spawn_file_actions_destroy(&actions);
   posix_spawnattr_destroy(&attributes);
@@ -61,10 +70,11 @@ int Spawn(const std::vector<std::string>& arguments, pid_t* id) {
 
 }  // namespace
 
-std::unique_ptr<ChildProcess> ChildProcess::Start(const std::vector<std::string>& arguments) {
+std::unique_ptr<ChildProcess> ChildProcess::Start(const std::vector<std::string>& arguments,
+                                                  std::optional<Console> console) {
   ReapAbandoned();
   pid_t id;
-  int error = Spawn(arguments, &id);
+  int error = Spawn(arguments, console, &id);
   if (error == 0) {
     base::ScopedFD pidfd(static_cast<int>(syscall(SYS_pidfd_open, id, 0)));
     // ESRCH: it has ended, and has been reaped already.

@@ -17,9 +17,16 @@
 // One thread uses an object at a time.
 class ChildProcess {
  public:
+  // Descriptors that the child gets in place of our standard ones.
+  struct Console {
+    int input;
+    int output;  // also its standard error
+  };
+
   // arguments[0] names the program; a name without "/" is searched in PATH. Null, with
   // the reason in errno, when it can't be started.
-  static std::unique_ptr<ChildProcess> Start(const std::vector<std::string>& arguments);
+  static std::unique_ptr<ChildProcess> Start(const std::vector<std::string>& arguments,
+                                             std::optional<Console> console = std::nullopt);
 
   // A child that still runs is left running. A later Start reaps it once it has ended.
   ~ChildProcess();
