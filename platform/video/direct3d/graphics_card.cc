@@ -13,8 +13,9 @@ GraphicsCard& GraphicsCard::Get() {
 
 D3DDISPLAYMODE DisplayMode() {
   const SIZE screen = GetScreenSize();
-  return {static_cast<UINT>(std::min(screen.cx, kLargestSide)),
-          static_cast<UINT>(std::min(screen.cy, kLargestSide)), D3DFMT_X8R8G8B8};
+  const int largest = GraphicsCard::Get().largest_monitor_side;
+  return {static_cast<UINT>(std::min(screen.cx, largest)),
+          static_cast<UINT>(std::min(screen.cy, largest)), D3DFMT_X8R8G8B8};
 }
 
 D3DCAPS9 Capabilities() {

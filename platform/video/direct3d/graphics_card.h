@@ -20,6 +20,7 @@ struct GraphicsCard {
 
   std::atomic<int> surfaces_left{INT32_MAX};  // until allocations fail
   std::atomic<bool> needs_power_of_two_textures{false};
+  std::atomic<int> largest_monitor_side{kLargestSide};
   std::atomic<UINT> adapters{1};  // each has one monitor, the first and the second
   std::atomic<HWND> window_on_second_monitor{nullptr};
   std::atomic<int> devices_made{0};

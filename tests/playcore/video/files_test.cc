@@ -173,7 +173,7 @@ class FastDevice : public sound::PcmDevice {
 TEST_F(VideoFiles, PicturesFollowASoundDeviceThatRunsFast) {
   const std::string clip = MakeMedia(
       "flash.mkv",
-      "-f lavfi -i \"color=s=64x48:d=4.5,geq=lum='if(gte(T,4),235,16)':cb=128:cr=128\" "
+      "-f lavfi -i \"color=s=64x48:r=2:d=4.5,geq=lum='if(gte(T,4),235,16)':cb=128:cr=128\" "
       "-f lavfi -i \"aevalsrc='gte(t,4)*sin(3000*t)/2':d=4.5\" -ac 2 -c:a flac -sample_fmt s16 "
       "-pix_fmt yuv420p -c:v libx264");
   double apart = 1;

@@ -54,23 +54,25 @@ TEST_F(Presenters, TheOwnOneIsTheDefaultUnlessTheHostForbidsIt) {
   }
 }
 
-TEST_F(Presenters, FitWideFramesAlsoIntoTexturesOfAPowerOfTwo) {
+class WideFrames : public Presenters,
+                   public testing::WithParamInterface<std::tuple<Output, std::string>> {};
+
+TEST_P(WideFrames, AreFittedAlsoWithTexturesOfAPowerOfTwo) {
+  const auto& [output, size] = GetParam();
   card_.needs_power_of_two_textures = true;
   Resize(1000, 1000);
-  for (const char* size : {"1280x720", "720x576"}) {
-    const std::string clip = MakeWhiteClip(size, "-aspect 16:9 -r 2");
-    for (const Output& output : {kPresenter, kAllocator}) {
-      SCOPED_TRACE(size + std::string(output.name));
-      Prefer(output);
-      ASSERT_TRUE(Open(clip));
-      EXPECT_TRUE(Uses(output));
-      player_->Play();
-      EXPECT_TRUE(WaitForPicture([](const Picture& shown) {
-        return Grey(shown, 990, 775) == 255 && LitArea(shown) == RECT{0, 219, 1000, 781};
-      }));
-    }
-  }
+  Prefer(output);
+  ASSERT_TRUE(Open(MakeWhiteClip(size, "-aspect 16:9 -r 2")));
+  EXPECT_TRUE(Uses(output));
+  player_->Play();
+  EXPECT_TRUE(WaitForPicture([](const Picture& shown) {
+    return Grey(shown, 990, 775) == 255 && LitArea(shown) == RECT{0, 219, 1000, 781};
+  }));
 }
+
+INSTANTIATE_TEST_SUITE_P(Presenters, WideFrames,
+                         testing::Combine(testing::Values(kPresenter, kAllocator),
+                                          testing::Values("1280x720", "720x576")));
 
 TEST_F(Presenters, APausedPictureStaysThroughAResizeAndASeekShowsJustOne) {
   ASSERT_TRUE(Open(MakeNumberedClip("count.mp4", 4, 0)));
@@ -205,7 +207,7 @@ TEST_P(RestlessUser, LeavesNoThreadOrSurfaceBehind) {
                                MakeNumberedClip("count.mkv", 1, 1),
                                MakeNumberedClip("silent.mp4", 0.3, 0)};
   std::mt19937 random(GetParam());
-  for (int step = 0; step < 125; ++step) {
+  for (int step = 0; step < 50; ++step) {
     switch (step == 0 ? 0 : random() % 12) {
       case 0:
       case 1:
@@ -229,6 +231,6 @@ TEST_P(RestlessUser, LeavesNoThreadOrSurfaceBehind) {
       [] { return !HasThread(kSchedulerThread) && !HasThread("VideoRendererMessageThread"); }));
 }
 
-INSTANTIATE_TEST_SUITE_P(Presenters, RestlessUser, testing::Range(0, 4));
+INSTANTIATE_TEST_SUITE_P(Presenters, RestlessUser, testing::Range(0, 10));
 
 }  // namespace

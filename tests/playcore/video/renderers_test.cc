@@ -102,9 +102,8 @@ TEST_P(EachRenderer, FitsThePictureAndDarkensItWhilePaused) {
   ASSERT_TRUE(ShowsBright(place));
   HoldDarkly([&] {
     player_->Play();
-    player_->Pause();
+    Settle();
   });
-  Settle();
   ASSERT_TRUE(ShowsDark(place));
   Resize(400, 500);
   EXPECT_TRUE(ShowsDark({0, 100, 400, 400}));

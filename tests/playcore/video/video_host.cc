@@ -6,6 +6,7 @@
 #include <fstream>
 #include <numeric>
 
+#include "platform/video/direct3d/graphics_card.h"
 #include "platform/video/renderers/video_window.h"
 #include "platform/video/renderers/vmr9_allocator.h"
 #include "platform/video/renderers/vmr_interfaces.h"
@@ -44,7 +45,7 @@ std::string MakeNumberedClip(const std::string& name, double seconds, double sou
 
 std::string MakeWhiteClip(const std::string& size, const std::string& options,
                           const std::string& name) {
-  return MakeMedia(name, "-f lavfi -i color=white:r=10:d=30:s=" + size +
+  return MakeMedia(name, "-f lavfi -i color=white:r=10:d=60:s=" + size +
                              " -pix_fmt yuv420p -c:v libx264 -preset ultrafast " + options);
 }
 
@@ -89,6 +90,10 @@ void VideoHost::ClockSink::OnPosition(intptr_t cookie, int64_t position) {
 }
 
 VideoHost::VideoHost() {
+#ifdef ZENMO_SANITIZED
+  // A sanitizer takes seconds for the copies of a whole screen.
+  video::GraphicsCard::Get().largest_monitor_side = 320;
+#endif
   provider_.window = window();
   CreatePlayer2(player_.Receive(), &sink_, &provider_);
   config()->SetExtraOption(1);
@@ -124,7 +129,6 @@ bool VideoHost::PlayToEnd() {
 }
 
 void VideoHost::Settle() {
-  // It changes nothing for a player that is paused, and is answered in its turn.
   const int before = Count("paused");
   player_->Pause();
   EXPECT_TRUE(ServeMessagesUntil([&] { return Count("paused") > before; }));

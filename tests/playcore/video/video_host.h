@@ -75,7 +75,7 @@ class VideoHost : public testing::Test {
   bool WaitForPicture(const std::function<bool(const Picture&)>& wanted);
   bool WaitForNumber(int at_least);
   bool PlayToEnd();
-  // Until the player has carried out all commands.
+  // Pauses, and waits until the player has carried out all commands.
   void Settle();
   int Count(const std::string& event) const;
 
