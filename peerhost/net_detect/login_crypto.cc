@@ -1,16 +1,15 @@
-// Single DES exists in the library's low-level calls only.
+// The RSA calls below are the library's low-level ones.
 #define OPENSSL_SUPPRESS_DEPRECATED
 #include "peerhost/net_detect/login_crypto.h"
 
-#include <openssl/des.h>
 #include <openssl/evp.h>
 #include <openssl/rsa.h>
 #include <openssl/x509.h>
 
 #include <memory>
 
+#include "common/des.h"
 #include "platform/base/numbers.h"
-#include "platform/base/settings.h"
 
 namespace {
 
@@ -29,27 +28,6 @@ std::string HexToByteString(std::string_view text) {
   return bytes;
 }
 
-bool ReadBlock(std::string_view setting, DES_cblock* out) {
-  std::vector<uint8_t> bytes;
-  if (!base::HexStringToBytes(base::GetSetting(setting, ""), &bytes) ||
-      bytes.size() != sizeof(*out)) {
-    return false;
-  }
-  std::copy(bytes.begin(), bytes.end(), *out);
-  return true;
-}
-
-// Takes off what fills up the last block. Empty when that isn't as it should be.
-std::string WithoutPadding(std::string plain) {
-  const size_t padding = static_cast<unsigned char>(plain.back());
-  if (padding == 0 || padding > plain.size() ||
-      plain.find_last_not_of(plain.back()) + 1 > plain.size() - padding) {
-    return std::string();
-  }
-  plain.resize(plain.size() - padding);
-  return plain;
-}
-
 template <auto free>
 struct Free {
   template <class T>
@@ -61,22 +39,9 @@ struct Free {
 }  // namespace
 
 std::string DesCbcDecryptHex(std::string_view text) {
-  const std::string cipher = HexToByteString(text);
-  DES_cblock key;
-  DES_cblock vector;
-  // The call below reads whole blocks.
-  if (cipher.empty() || cipher.size() % sizeof(DES_cblock) != 0 ||
-      !ReadBlock("LOGIN_DES_KEY", &key) || !ReadBlock("LOGIN_DES_VECTOR", &vector)) {
-    return std::string();
-  }
-  DES_set_odd_parity(&key);
-  DES_key_schedule schedule;
-  DES_set_key_unchecked(&key, &schedule);
-  std::string plain(cipher.size(), '\0');
-  DES_ncbc_encrypt(reinterpret_cast<const unsigned char*>(cipher.data()),
-                   reinterpret_cast<unsigned char*>(plain.data()), static_cast<long>(cipher.size()),
-                   &schedule, &vector, DES_DECRYPT);
-  return WithoutPadding(std::move(plain));
+  const auto key = zenmo::GetDesSetting("LOGIN_DES_KEY");
+  const auto vector = zenmo::GetDesSetting("LOGIN_DES_VECTOR");
+  return key && vector ? zenmo::DesCbcDecrypt(*key, *vector, HexToByteString(text)) : std::string();
 }
 
 std::string RsaPublicEncryptHex(std::string_view key, std::string_view data) {

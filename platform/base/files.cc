@@ -10,7 +10,7 @@
 #include <filesystem>
 
 #include "platform/base/encodings.h"
-#include "platform/base/numbers.h"
+#include "platform/base/file_replacement.h"
 #include "platform/base/regular_file.h"
 #include "platform/base/strings.h"
 
@@ -74,25 +74,8 @@ bool ReadFileToString(const FilePath& path, std::string* contents, int64_t limit
 }
 
 bool ReplaceFile(const FilePath& path, std::string_view contents) {
-  std::string target = path.AsUTF8();
-  // A short name: that of the file may be as long as names can be.
-  std::string beside;
-  ScopedFD file;
-  struct stat old;
-  bool existed = stat(target.c_str(), &old) == 0;
-  mode_t mode = existed ? old.st_mode & 0777 : 0666;
-  do {
-    beside = path.DirName().AsUTF8() + "/.new-" + std::to_string(RandInt(0, INT32_MAX));
-    file.reset(open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
-  } while (!file.is_valid() && errno == EEXIST);
-  if (!file.is_valid()) return false;
-  bool written = WriteFully(file.get(), contents.data(), contents.size()) &&
-                 (!existed || fchmod(file.get(), mode) == 0) && fsync(file.get()) == 0;
-  // Some file systems tell of a full disk only now.
-  if (close(file.release()) != 0) written = false;
-  if (written && rename(beside.c_str(), target.c_str()) == 0) return true;
-  unlink(beside.c_str());
-  return false;
+  FileReplacement replacement(path);
+  return replacement.Write(contents) && replacement.Commit();
 }
 
 ScopedFD CreateNamelessFile() {

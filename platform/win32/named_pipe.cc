@@ -4,13 +4,13 @@
 #include <sys/file.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
-#include <sys/un.h>
 #include <unistd.h>
 
 #include <cerrno>
 #include <string>
 
 #include "platform/base/path_service.h"
+#include "platform/win32/local_socket.h"
 
 namespace {
 
@@ -22,23 +22,6 @@ base::FilePath PipePath(std::wstring_view name) {
     return base::FilePath();
   }
   return folder.Append(name);
-}
-
-// Calls bind or connect. An address holds 108 bytes, less than a folder's path may
-// have, so it goes through a descriptor of the folder.
-bool WithAddress(int socket, const base::FilePath& path,
-                 int (*call)(int socket, const sockaddr* address, socklen_t size)) {
-  const base::ScopedFD folder(
-      open(path.DirName().AsUTF8().c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
-  const std::string text =
-      "/proc/self/fd/" + std::to_string(folder.get()) + "/" + path.BaseName().AsUTF8();
-  sockaddr_un address{AF_UNIX, {}};
-  if (text.size() >= sizeof(address.sun_path)) {
-    errno = ENAMETOOLONG;
-    return false;
-  }
-  text.copy(address.sun_path, text.size());
-  return call(socket, reinterpret_cast<const sockaddr*>(&address), sizeof(address)) == 0;
 }
 
 base::ScopedFD NewSocket() {

@@ -109,6 +109,7 @@ void RemoveWindow(HWND handle) {
     std::lock_guard hold_watcher(window->watch_mutex);
     window->watcher = nullptr;
     std::lock_guard hold(window->surface_mutex);
+    window->listener = nullptr;
     window->native = nullptr;
     window->pixels = nullptr;
   }

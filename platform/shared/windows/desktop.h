@@ -13,6 +13,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/shared/remote/window_listener.h"
 #include "platform/shared/windows/message_queue.h"
 #include "platform/shared/windows/pixel_memory.h"
 #include "platform/shared/x11/x11_window.h"
@@ -26,6 +27,7 @@ struct Window : std::enable_shared_from_this<Window> {
   // Fixed before it enters the desktop.
   HWND handle = nullptr;
   std::shared_ptr<MessageQueue> queue;
+  bool message_only = false;
 
   // Under the desktop's lock.
   Window* parent = nullptr;         // null also in a foreign one
@@ -38,10 +40,12 @@ struct Window : std::enable_shared_from_this<Window> {
   void* user_data = nullptr;
 
   std::mutex surface_mutex;
-  std::unique_ptr<PixelMemory> pixels;  // null once it is destroyed
+  std::unique_ptr<PixelMemory> pixels;  // null once it is destroyed, or message-only
   std::unique_ptr<X11Window> native;    // null off screen
   std::thread::id painter;              // between BeginPaint and EndPaint
   bool painted = false;                 // and not shown yet
+  // Null unless other processes can find it.
+  std::unique_ptr<WindowListener> listener;
 
   std::recursive_mutex watch_mutex;
   void (*watcher)(void*) = nullptr;

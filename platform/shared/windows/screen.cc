@@ -1,5 +1,6 @@
 #include "platform/shared/windows/screen.h"
 
+#include <algorithm>
 #include <atomic>
 #include <set>
 
@@ -25,7 +26,8 @@ struct Screen {
 
 bool HasWindows() {
   std::lock_guard hold(Desktop::Get().mutex);
-  return !Desktop::Get().windows.empty();
+  return std::ranges::any_of(Desktop::Get().windows,
+                             [](const auto& entry) { return !entry.second->message_only; });
 }
 
 }  // namespace

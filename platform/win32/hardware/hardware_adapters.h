@@ -11,3 +11,7 @@
 // boot; then the order is that of their index.
 std::vector<NetworkAdapter> SelectHardwareAdapters(
     std::vector<NetworkAdapter> adapters, const base::FilePath& sysfs = base::FilePath(L"/sys"));
+
+// Wired Ethernet on the PCI bus: not virtual, not wireless, and not behind USB.
+bool IsPhysicalAdapter(const NetworkAdapter& adapter,
+                       const base::FilePath& sysfs = base::FilePath(L"/sys"));

@@ -1,0 +1,49 @@
+#include "setupaid/files/gbk_conversion.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <string>
+
+#include "common/gbk.h"
+#include "setupaid/files/file_checks.h"
+
+namespace setupaid {
+namespace {
+
+std::string ToMarkedUtf16(std::wstring_view text) {
+  const std::u16string units = u'\uFEFF' + base::WideToUTF16(text);
+  return std::string(reinterpret_cast<const char*>(units.data()), units.size() * 2);
+}
+
+bool ConvertGbkFile(const base::FilePath& path, std::string (*encode)(std::wstring_view)) {
+  // The file behind a link is replaced, not the link.
+  std::error_code error;
+  const auto target =
+      base::FilePath::FromUTF8(std::filesystem::canonical(path.AsUTF8(), error).string());
+  const base::ScopedFD file = OpenWithoutSharing(target, O_RDWR);
+  const off_t size = file.is_valid() ? lseek(file.get(), 0, SEEK_END) : -1;
+  if (size < 0) return false;
+  std::string bytes(size, '\0');
+  if (base::ReadFullyAt(file.get(), bytes.data(), bytes.size(), 0) != size ||
+      bytes.find('\0') != bytes.npos) {
+    return false;
+  }
+  const std::wstring text = zenmo::FromGbk(bytes);
+  // Bad bytes become U+FFFD, which the code page lacks. Without a converter nothing comes.
+  if (text.find(L'\uFFFD') != text.npos || text.empty() != bytes.empty()) return false;
+  return base::ReplaceFile(target, encode(text));
+}
+
+}  // namespace
+
+bool ConvertGbkFileToUtf16(const base::FilePath& path) {
+  return ConvertGbkFile(path, &ToMarkedUtf16);
+}
+
+bool ConvertGbkFileToUtf8(const base::FilePath& path) {
+  return ConvertGbkFile(path, &base::WideToUTF8);
+}
+
+}  // namespace setupaid
