@@ -173,11 +173,11 @@ class FastDevice : public sound::PcmDevice {
 TEST_F(VideoFiles, PicturesFollowASoundDeviceThatRunsFast) {
   const std::string clip = MakeMedia(
       "flash.mkv",
-      "-f lavfi -i \"color=s=64x48:r=2:d=4.5,geq=lum='if(gte(T,4),235,16)':cb=128:cr=128\" "
+      "-f lavfi -i \"color=s=64x48:r=10:d=4.5,geq=lum='if(gte(T,4),235,16)':cb=128:cr=128\" "
       "-f lavfi -i \"aevalsrc='gte(t,4)*sin(3000*t)/2':d=4.5\" -ac 2 -c:a flac -sample_fmt s16 "
       "-pix_fmt yuv420p -c:v libx264");
   double apart = 1;
-  for (int attempt = 0; attempt < 5 && apart > 0.06; ++attempt) {
+  for (int attempt = 0; attempt < 5 && apart > 0.2; ++attempt) {
     const auto device = std::make_shared<FastDevice>(1.2);
     sound::SetDefaultPcmDevice(device);
     ASSERT_TRUE(Open(clip));
@@ -192,7 +192,7 @@ TEST_F(VideoFiles, PicturesFollowASoundDeviceThatRunsFast) {
     apart = std::min(apart, std::abs(flash - device->beep));
     printf("%.0f ms apart\n", apart * 1e3);
   }
-  EXPECT_LT(apart, 0.4);
+  EXPECT_LT(apart, 0.2);
 }
 
 TEST_F(VideoFiles, AFormatThatHasWorkedIsRecorded) {
