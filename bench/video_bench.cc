@@ -59,6 +59,7 @@ class Host : public playcore::PlaybackEvents, public zenmo::Implements<IVideoWin
 
   HWND GetVideoWindow() override { return window_; }
   void OnPlaybackState(intptr_t, playcore::PlaybackState state) override {
+    if (state == playcore::PlaybackState::kPlaying) playing_ = true;
     if (state == playcore::PlaybackState::kEnded) ended.Signal();
   }
   void OnPlaybackNotification(intptr_t, playcore::PlaybackNotification what,
@@ -79,9 +80,10 @@ class Host : public playcore::PlaybackEvents, public zenmo::Implements<IVideoWin
  private:
   static void OnChange(void* context) {
     auto* self = static_cast<Host*>(context);
-    if (Now() > self->zero) self->changes.push_back(Now());
+    if (self->playing_) self->changes.push_back(Now());
   }
 
+  std::atomic<bool> playing_{false};
   const HWND window_ = CreateWindowW(nullptr, nullptr, 0, 0, 1280, 720, nullptr);
 };
 
@@ -101,8 +103,9 @@ void PlayVideo(benchmark::State& state, const CLSID& renderer, int kind) {
   }
   seconds += ProcessorSeconds(RUSAGE_SELF);
 
-  // At the end the window is cleared, and by the presenter once more.
-  host.changes.resize(host.changes.size() - (renderer == CLSID_EnhancedVideoRenderer ? 2 : 1));
+  // At the end the window is cleared; before that the presenter paints black, or a
+  // renderer's own window goes.
+  host.changes.resize(host.changes.size() - (kind == 0 ? 2 : 1));
   // x264's pictures in MP4 come two frames late.
   double latest = 0;
   for (int i = 0; i < std::ssize(host.changes); ++i) {
