@@ -46,6 +46,15 @@ void ForgetPictures(AVFormatContext* demuxer) {
   }
 }
 
+// Whether one decoder serves both.
+bool IsSameFormat(const AVCodecParameters& a, const AVCodecParameters& b) {
+  return a.codec_id == b.codec_id && a.sample_rate == b.sample_rate &&
+         a.ch_layout.nb_channels == b.ch_layout.nb_channels && a.bit_rate == b.bit_rate &&
+         a.block_align == b.block_align &&
+         std::ranges::equal(std::span(a.extradata, a.extradata_size),
+                            std::span(b.extradata, b.extradata_size));
+}
+
 }  // namespace
 
 std::unique_ptr<MediaFile> MediaFile::Open(scoped_refptr<ISourceStream> stream, Pictures pictures) {
@@ -56,13 +65,19 @@ std::unique_ptr<MediaFile> MediaFile::Open(scoped_refptr<ISourceStream> stream, 
   return file->tracks_.empty() ? nullptr : std::move(file);
 }
 
+ffmpeg::IoContext MediaFile::OpenInput() {
+  asf_ = AsfInput::At(entries_[entry_].offset, stream_.get(), arriving_.get());
+  if (asf_) return ffmpeg::ReadFrom(asf_.get());
+  if (entry_ > 0 || FAILED(arriving_ ? arriving_->Seek(0) : stream_->Seek(0))) return nullptr;
+  return arriving_ ? ffmpeg::ReadFrom(arriving_.get()) : ffmpeg::ReadFrom(stream_.get());
+}
+
 bool MediaFile::OpenDemuxer() {
   const bool is_arriving = arriving_ && !arriving_->HasAllArrived();
   // Where it may not seek, libavformat doesn't look for tags and lengths at the end.
   for (const bool may_seek : {!is_arriving, true}) {
     demuxer_ = nullptr;
-    if (FAILED(arriving_ ? arriving_->Seek(0) : stream_->Seek(0))) return false;
-    io_ = arriving_ ? ffmpeg::ReadFrom(arriving_.get()) : ffmpeg::ReadFrom(stream_.get());
+    io_ = OpenInput();
     if (!io_) return false;
     if (!may_seek) io_->seekable = 0;
     demuxer_ = ffmpeg::OpenDemuxer(io_.get(), kFormats, nullptr, is_arriving);
@@ -71,7 +86,8 @@ bool MediaFile::OpenDemuxer() {
   return demuxer_ != nullptr;
 }
 
-bool MediaFile::Load() {
+bool MediaFile::Load(size_t entry) {
+  entry_ = entry;
   tracks_.clear();
   skip_to_.reset();
   if (!OpenDemuxer()) return false;
@@ -89,11 +105,12 @@ bool MediaFile::Load() {
     const AVCodecParameters& codec = *stream->codecpar;
     if (codec.codec_type == AVMEDIA_TYPE_AUDIO && avcodec_find_decoder(codec.codec_id) &&
         codec.sample_rate > 0 && codec.ch_layout.nb_channels > 0) {
-      tracks_.push_back({stream, 0});
+      tracks_.push_back({stream, entries_[entry].start});
     } else if (!video || stream != video->stream) {
       stream->discard = AVDISCARD_ALL;
     }
   }
+  origin_ = 0;
   if (demuxer->start_time != AV_NOPTS_VALUE) {
     origin_ = ToUnits(std::max<int64_t>(demuxer->start_time, 0), AV_TIME_BASE_Q);
   }
@@ -105,6 +122,7 @@ bool MediaFile::Load() {
       origin_ = std::min(origin_, ToUnits(std::max<int64_t>(start, 0), video->stream->time_base));
     }
   }
+  origin_ -= entries_[entry].start;
   return !tracks_.empty();
 }
 
@@ -149,12 +167,45 @@ int MediaFile::BitRate(int track) const {
   return static_cast<int>(std::clamp<int64_t>(rate, 0, INT32_MAX));
 }
 
+bool MediaFile::LoadNextEntry() {
+  const std::optional<int64_t> offset = asf_ ? asf_->FindNextEntry() : std::nullopt;
+  if (!offset) return false;
+  std::vector<ffmpeg::Parameters> formats;
+  for (const Track& track : tracks_) {
+    AVCodecParameters* copy = formats.emplace_back(avcodec_parameters_alloc()).get();
+    if (!copy || avcodec_parameters_copy(copy, track.stream->codecpar) < 0) return false;
+  }
+  if (entry_ + 1 == entries_.size()) {
+    const int64_t end = std::ranges::max_element(tracks_, {}, &Track::end)->end;
+    entries_.push_back({*offset, std::max(end, entries_.back().start + 1)});
+  }
+  const std::optional<int64_t> skip_to = skip_to_;
+  const auto goes_on = [](const ffmpeg::Parameters& before, const Track& track) {
+    return IsSameFormat(*before, *track.stream->codecpar);
+  };
+  if (Load(entry_ + 1) && std::ranges::equal(formats, tracks_, goes_on)) {
+    skip_to_ = skip_to;
+    return true;
+  }
+  entries_.resize(entry_--);
+  tracks_.clear();  // the song is over, until a seek loads it again
+  return false;
+}
+
+bool MediaFile::ReadFrame(AVPacket* data) {
+  int result;
+  do {
+    result = av_read_frame(demuxer_.get(), data);
+  } while (result == AVERROR_EOF && LoadNextEntry());
+  return result >= 0;
+}
+
 std::optional<MediaFile::Packet> MediaFile::Read() {
   if (tracks_.empty()) return std::nullopt;
   at_beginning_ = false;
   Packet packet{0, 0, 0, ffmpeg::Packet(av_packet_alloc())};
   AVPacket* data = packet.data.get();
-  while (data && av_read_frame(demuxer_.get(), data) >= 0) {
+  while (data && ReadFrame(data)) {
     auto track = std::ranges::find(tracks_, data->stream_index,
                                    [](const Track& track) { return track.stream->index; });
     if (track == tracks_.end()) {
@@ -180,9 +231,13 @@ void MediaFile::Seek(int64_t position) {
   const bool is_ogg = demuxer_ && container() == std::string_view("ogg");
   const int64_t early =
       std::clamp<int64_t>(position - (is_ogg ? kOggPreroll : kPreroll), 0, kLargestTime);
+  const auto later = std::ranges::upper_bound(entries_, early, {}, &Entry::start);
+  const size_t entry = later - entries_.begin() - 1;
   // Only a fresh demuxer tells again what isn't to be heard of the first packets. And
   // a load that was aborted has left none.
-  if (tracks_.empty() || (early == 0 && !at_beginning_)) at_beginning_ = Load();
+  if (tracks_.empty() || entry != entry_ || (early == 0 && !at_beginning_)) {
+    at_beginning_ = Load(entry);
+  }
   if (tracks_.empty() || early == 0) return;
   at_beginning_ = false;
   for (Track& track : tracks_) track.end = early;
@@ -215,7 +270,7 @@ bool MediaFile::Search(int64_t position) {
 }
 
 void MediaFile::ReadTo(int64_t position) {
-  at_beginning_ = Load();
+  at_beginning_ = Load(entry_);
   if (!tracks_.empty() && tracks_.back().video_type) return;  // their key frame may be the first
   while (const auto packet = Read()) {
     if (tracks_[packet->track].end >= position) return;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "codecs/arriving_input.h"
+#include "codecs/asf_input.h"
 #include "platform/base/ref_counted.h"
 #include "platform/ffmpeg/ffmpeg.h"
 #include "platform/graph/media_time.h"
@@ -18,6 +19,8 @@ namespace codecs {
 //
 // Of a stream that is still arriving it waits only for what it is asked for. Its end is
 // awaited only where the format can't begin without it.
+//
+// ASF files in a row are one song, as far as their sound has one format.
 class MediaFile {
  public:
   // With pictures, the first H.264 stream that is no cover, and whose configuration record
@@ -61,22 +64,35 @@ class MediaFile {
     std::optional<MediaType> video_type = std::nullopt;
   };
 
+  // One of the ASF files in a row. Every other song has only one.
+  struct Entry {
+    int64_t offset;  // in the stream
+    int64_t start;   // in the song
+  };
+
   MediaFile(scoped_refptr<ISourceStream> stream, Pictures pictures)
       : stream_(std::move(stream)), arriving_(ArrivingInput::For(stream_)), pictures_(pictures) {}
   // Reads the headers. False when there is nothing to play, and no track then.
-  bool Load();
+  bool Load(size_t entry = 0);
   bool OpenDemuxer();
+  ffmpeg::IoContext OpenInput();
+  // The next packet of any stream, also from the next entry.
+  bool ReadFrame(AVPacket* data);
+  bool LoadNextEntry();
   // In the index or in the data. False when the position wasn't found.
   bool Search(int64_t position);
   // Before the streams are searched for their properties.
   std::optional<Track> FindVideoTrack() const;
   int64_t FindDuration();
-  // From the beginning on, packet by packet.
+  // From the entry's beginning on, packet by packet.
   void ReadTo(int64_t position);
 
   const scoped_refptr<ISourceStream> stream_;
   const std::unique_ptr<ArrivingInput> arriving_;  // null for a stream that never waits
   Pictures pictures_;
+  std::vector<Entry> entries_ = {{0, 0}};  // those that have been met
+  size_t entry_ = 0;
+  std::unique_ptr<AsfInput> asf_;  // null for other formats
   ffmpeg::IoContext io_;
   ffmpeg::Demuxer demuxer_;
   std::vector<Track> tracks_;

@@ -1,0 +1,30 @@
+// The bytes that a client has made of the server's packets, until its caller has read them.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "playcore/sources/protocols/protocol_stream.h"
+
+namespace playcore {
+
+class PacketBuffer {
+ public:
+  void Add(std::string_view bytes) { bytes_ += bytes; }
+  // With zeros up to the packet size. False for a longer packet.
+  bool AddPadded(std::string_view packet, size_t packet_size);
+
+  // ProtocolStream::Read. What is left over comes first; if there is room for more and the
+  // client's status isn't kFinished, `receive` is called once. It adds a packet or changes the
+  // status, and answers false for a failure. That is final, and is told when no bytes are left.
+  int Read(void* buffer, int size, const ProtocolStream& client,
+           const std::function<bool()>& receive);
+
+ private:
+  std::string bytes_;
+  size_t handed_out_ = 0;
+  bool failed_ = false;
+};
+
+}  // namespace playcore

@@ -1,0 +1,36 @@
+// What differs between the kinds of RTSP servers: the set-up, and the file made of the frames.
+#pragma once
+
+#include "playcore/sources/protocols/packets/packet_buffer.h"
+#include "playcore/sources/protocols/rtsp/rtsp_channel.h"
+
+namespace playcore {
+
+// On the client's thread. The channel, which is connected, and the buffer outlive it.
+class RtspSession {
+ public:
+  using Status = ProtocolStream::Status;
+
+  RtspSession(RtspChannel* channel, PacketBuffer* buffer) : channel_(channel), buffer_(buffer) {}
+  virtual ~RtspSession() = default;
+
+  // From DESCRIBE to PLAY; the file's header is in the buffer then. kStreaming, kFailed when
+  // the server speaks no RTSP at all, and kStarting for other failures.
+  virtual Status Start() = 0;
+  // Adds a packet (kStreaming) or the header of a further file (kNewHeader) to the buffer.
+  // Else kFinished or kFailed.
+  virtual Status ReceivePacket() = 0;
+
+  // Of a stream that has stopped without its end message, after so many bytes.
+  virtual bool LacksData(int64_t received) const { return received < size_; }
+
+  // An estimate; 0 when there is none.
+  int64_t size() const { return size_; }
+
+ protected:
+  RtspChannel* const channel_;
+  PacketBuffer* const buffer_;
+  int64_t size_ = 0;
+};
+
+}  // namespace playcore
