@@ -63,6 +63,9 @@ constexpr Row kRows[] = {
 
     {TC::kStartNatCheck, kNetwork, Call<&NetworkNotices::StartNatCheck>},
 
+    {CC::kStartDetect, kNothing, Call<&NetworkDiagnosis::StartNetworkDetect>},
+    {CC::kStopDetect, kNothing, Call<&NetworkDiagnosis::StopNetworkDetect>},
+
     {TC::kSourceCountLimit, kP2P, Call<&EngineQueries::SetSourceCountLimit>},
     {TC::kDownloadTimes, kP2P, Call<&EngineQueries::ReportDownloadTimes>},
     {TC::kUserInfo, kNothing, Call<&EngineQueries::SetUserInfo>},

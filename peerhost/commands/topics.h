@@ -13,6 +13,7 @@
 #include "peerhost/commands/engine/key_commands.h"
 #include "peerhost/commands/engine/statistics_timers.h"
 #include "peerhost/commands/network/http_requests.h"
+#include "peerhost/commands/network/network_diagnosis.h"
 #include "peerhost/commands/network/network_notices.h"
 #include "peerhost/commands/network/network_queries.h"
 #include "peerhost/commands/network/server_requests.h"
@@ -58,6 +59,7 @@ struct Topics : TopicSet<
     HttpRequests,
     KeyCommands,
     LocalFileCheck,
+    NetworkDiagnosis,
     NetworkNotices,
     NetworkQueries,
     P2PTestControl,

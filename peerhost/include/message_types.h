@@ -13,6 +13,10 @@ enum class CommunicationControl {
   kGreeting = 1,
   kLocalNetwork = 5,  // out
   kInitialise = 18,
+  kDetectLog = 43,    // out, a line of the network diagnosis
+  kDetectState = 44,  // out, the end of one of its checks
+  kStartDetect = 47,
+  kStopDetect = 49,
   kNetworkStatus = 51,  // out
   kReply = kReplyType,
   kStopHttpRequest = 80,

@@ -1,8 +1,8 @@
 // The context of a plain function that the network core calls.
 //
 // The core may be about to call one while it is being removed. So the context isn't the object,
-// but a weak reference to it that stays for as long as the process. It is meant for the few
-// objects that a service makes once.
+// but a weak reference to it that stays for as long as the process. That costs some bytes
+// each, so it is meant for objects that a service makes seldom.
 #pragma once
 
 #include <list>

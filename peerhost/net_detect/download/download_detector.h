@@ -1,0 +1,60 @@
+// Finds out whether this machine can fetch a file from peers: it looks up the file's owners, and
+// asks each for the first and the last block.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <random>
+#include <string>
+#include <vector>
+
+#include "nettrans/include/network.h"
+#include "peerhost/net_detect/download/detector_findings.h"
+#include "peerhost/net_detect/download/lookup_plan.h"
+#include "platform/base/ref_counted.h"
+
+namespace zenmo_network::detail {
+
+// Lives on the thread of its task, and does all the sending. The replies go to its findings.
+class DownloadDetector {
+ public:
+  // Without a network object it has no stage to run.
+  DownloadDetector(scoped_refptr<INetwork> network, const base::MD5Digest& file_hash,
+                   int32_t app_id, NetDetectTextCallback log);
+  DownloadDetector(const DownloadDetector&) = delete;
+  DownloadDetector& operator=(const DownloadDetector&) = delete;
+  ~DownloadDetector();
+
+  bool has_lookup_stage() const { return !plan_.empty(); }
+  // True as soon as there are sources; otherwise the stage is used up.
+  bool RunLookupStage();
+  // Until no source is active, or `done` is set. True when any block has arrived.
+  bool CheckSources(const std::atomic<bool>& done);
+  void PrintSourceTable() { findings_->PrintSourceTable(); }
+
+ private:
+  void SendLookupRequest(const LookupAttempt& attempt);
+  void LogAttempt(const char* what, const LookupAttempt& attempt) const;
+
+  void StartSourceCheck(const SourceRequest& request);
+  void SendCallMe(const FileOwner& owner);
+  void RequestBlock(const SourceRequest& request);
+  void SendToSource(const SourceRequest& request, const std::vector<uint8_t>& body);
+
+  void Post(uint32_t send_type, zenmo::SocketAddress to, const std::vector<uint8_t>& body,
+            bool force_udp = false);
+  Requester requester() const;
+
+  const scoped_refptr<INetwork> network_;
+  const base::MD5Digest file_hash_;
+  const int32_t app_id_;
+  const std::shared_ptr<DetectorFindings> findings_;
+  void* receiver_context_ = nullptr;
+  uint32_t server_index_ = 0;
+  LookupPlan plan_;
+  int lookup_requests_ = 0;
+  std::minstd_rand random_{std::random_device()()};
+};
+
+}  // namespace zenmo_network::detail
