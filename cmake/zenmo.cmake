@@ -63,6 +63,17 @@ function(zenmo_room out)
   set(${out} ${path} PARENT_SCOPE)
 endfunction()
 
+# Optimising under a sanitizer takes long. Only code that works on every sample needs it, to
+# keep up with real time.
+function(zenmo_spare_the_optimiser)
+  foreach(source IN LISTS ARGN)
+    file(RELATIVE_PATH path ${CMAKE_SOURCE_DIR} ${source})
+    if(NOT path MATCHES "common/|dsp|dsd|audio")
+      set_property(SOURCE ${source} APPEND PROPERTY COMPILE_OPTIONS -Og)
+    endif()
+  endforeach()
+endfunction()
+
 function(zenmo_library name)
   cmake_parse_arguments(ARG "" "" "DEPENDS;TEST_DEPENDS;EXCLUDE" ${ARGN})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cc)
@@ -75,6 +86,9 @@ function(zenmo_library name)
   if(NOT sources)  # headers alone
     set(sources ${CMAKE_CURRENT_BINARY_DIR}/${name}_empty.cc)
     file(CONFIGURE OUTPUT ${sources} CONTENT "")
+  endif()
+  if(ZENMO_SANITIZE)
+    zenmo_spare_the_optimiser(${sources})
   endif()
   add_library(${name} STATIC ${sources})
   target_link_libraries(${name} PUBLIC ${ARG_DEPENDS})

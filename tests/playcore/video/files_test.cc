@@ -1,4 +1,5 @@
 // Videos of all kinds of files. The presenter shows them, which leaves out no picture.
+#include <algorithm>
 #include <random>
 
 #include "platform/base/encodings.h"
