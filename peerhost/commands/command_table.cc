@@ -66,6 +66,9 @@ constexpr Row kRows[] = {
     {CC::kStartDetect, kNothing, Call<&NetworkDiagnosis::StartNetworkDetect>},
     {CC::kStopDetect, kNothing, Call<&NetworkDiagnosis::StopNetworkDetect>},
 
+    {TC::kTracert, kNothing, Call<&RouteCommands::StartTracert>},
+    {TC::kISPOrder, kNothing, Call<&RouteCommands::ISPOrderControl>},
+
     {TC::kSourceCountLimit, kP2P, Call<&EngineQueries::SetSourceCountLimit>},
     {TC::kDownloadTimes, kP2P, Call<&EngineQueries::ReportDownloadTimes>},
     {TC::kUserInfo, kNothing, Call<&EngineQueries::SetUserInfo>},

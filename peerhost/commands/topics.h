@@ -17,6 +17,7 @@
 #include "peerhost/commands/network/network_notices.h"
 #include "peerhost/commands/network/network_queries.h"
 #include "peerhost/commands/network/server_requests.h"
+#include "peerhost/commands/routes/route_commands.h"
 #include "peerhost/commands/service/crash_test_command.h"
 #include "peerhost/commands/service/start_commands.h"
 #include "peerhost/commands/uploads/cloud_upload.h"
@@ -63,6 +64,7 @@ struct Topics : TopicSet<
     NetworkNotices,
     NetworkQueries,
     P2PTestControl,
+    RouteCommands,
     ServerRequests,
     StartCommands,
     StatisticsTimers,

@@ -83,6 +83,7 @@ enum class TransportControl {
   kCloudRequestInfos = 92,
   kQueryKey = 93,
   kKeyInfo = 94,         // out
+  kISPOrder = 98,        // also out, with the result
   kSendIdMismatch = 99,  // out
   kTaskMusicInfo = 100,  // these four are answered under their own "type"
   kTaskDownloadStat = 101,
@@ -93,6 +94,7 @@ enum class TransportControl {
   kWriteConnectivityFile = 106,
   kStartInterval = 107,
   kSourceCountLimit = 108,
+  kTracert = 114,  // also out, with the result
   kDownloadTimes = 115,
   kUserInfo = 117,
   kP2PEnabled = 118,

@@ -13,6 +13,8 @@ scoped_refptr<TransferHandler> TransferHandler::Create() {
 }
 
 TransferHandler::TransferHandler() : p2p_test_hub_(std::make_shared<p2p_test::P2PDownloadHub>()) {
+  service_.upload_bandwidth = [this] { return bandwidth_run_.upload_figure(); };
+  service_.download_bandwidth = [this] { return bandwidth_run_.download_figure(); };
   service_.p2p_test_hub = p2p_test_hub_;
   service_.set_low_mode = [this](bool low) { transfer_notices_.SetLowMode(low); };
   service_.subscribe_to_tasks = [this] { return transfer_notices_.SubscribeToTasks(); };
@@ -43,6 +45,7 @@ bool TransferHandler::Start() {
     CreateShareList();
     listener_ = std::make_unique<TransferListener>(
         [this](const std::string& channel) { return CreateSession(channel); });
+    bandwidth_run_.StartIfDue(core_.network);
   });
   return true;
 }
@@ -50,6 +53,7 @@ bool TransferHandler::Start() {
 void TransferHandler::Stop() {
   if (!thread_.IsRunning()) return;
   thread_.task_runner()->PostTask(FROM_HERE, [this] {
+    bandwidth_run_.Stop();
     listener_.reset();
     sessions_.Clear();
     before_sharing_.Stop();

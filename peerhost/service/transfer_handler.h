@@ -14,6 +14,7 @@
 #include <memory>
 #include <optional>
 
+#include "peerhost/service/bandwidth_run.h"
 #include "peerhost/service/network_core.h"
 #include "peerhost/service/session_list.h"
 #include "peerhost/service/transfer_listener.h"
@@ -34,6 +35,11 @@ class TransferHandler : public base::RefCountedThreadSafe<TransferHandler> {
   // Called on the I/O thread when a host has left, perhaps more than once. Without one the
   // service stays, and shares songs from the end of its last session until the next host comes.
   void set_exit_callback(base::Closure callback) { exit_callback_ = std::move(callback); }
+
+  // Before Start.
+  void set_bandwidth_waits(const zenmo_network::BandwidthWaits& waits) {
+    bandwidth_run_.set_waits(waits);
+  }
 
   // How long a session waits for the host that has asked for it. Before Start.
   void set_unopened_session_limit(base::TimeDelta limit) { unopened_session_limit_ = limit; }
@@ -68,6 +74,7 @@ class TransferHandler : public base::RefCountedThreadSafe<TransferHandler> {
   TransferNotices transfer_notices_{&core_, &sessions_};
   std::optional<NetShareList> share_list_;
   base::Timer before_sharing_;
+  BandwidthRun bandwidth_run_{&sessions_};
   base::Thread thread_{"listener"};
 };
 

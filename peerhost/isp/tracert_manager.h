@@ -1,0 +1,41 @@
+// Traces the route to one address, on a thread of its own.
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <string>
+
+#include "peerhost/isp/icmp.h"
+#include "platform/base/thread.h"
+
+namespace zenmo_network {
+
+// Made, called and destroyed on the owner's thread, never from its own callback.
+class TracertManager {
+ public:
+  // On the manager's thread, or within Start when the system gave none. The route is empty when
+  // the host isn't a dotted address.
+  using Callback = std::function<void(Route)>;
+
+  TracertManager(std::string host, uint32_t max_hops);
+  // Cancels, and waits for the probe under way: 3 s at most.
+  ~TracertManager();
+
+  // Before Start.
+  void set_callback(Callback callback) { on_result_ = std::move(callback); }
+
+  void Start();
+  // No further probe leaves, and nothing is reported. It doesn't wait.
+  void Cancel() { running_ = false; }
+
+ private:
+  void Run();
+
+  const std::string host_;
+  const uint32_t max_hops_;
+  Callback on_result_;
+  std::atomic<bool> running_{false};
+  base::Thread thread_{"TracertManager"};
+};
+
+}  // namespace zenmo_network

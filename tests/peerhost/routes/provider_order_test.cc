@@ -1,0 +1,115 @@
+// The order of providers, from a host through the service, the routers and a command server.
+#include "nettrans/testing/command_server.h"
+#include "nettrans/testing/text_bytes.h"
+#include "platform/base/strings.h"
+#include "tests/peerhost/requests/started_service.h"
+#include "tests/peerhost/routes/routed_fixture.h"
+
+namespace transfer {
+namespace {
+
+using nettrans_testing::CommandServer;
+using nettrans_testing::TextFromHex;
+using testing::Contains;
+using testing::HasSubstr;
+using testing::Not;
+
+constexpr int kServiceOfCommand44 = 18;
+constexpr char kProvider7[] = "900000000000C61201020700";
+constexpr char kNothingFound[] =
+    R"({"ISPOrder":[],"ip":[],"result":false,"serialNumber":5,"type":98})";
+
+// A service that doesn't measure its line, and a server that answers every lookup alike.
+struct Lookups {
+  explicit Lookups(const std::string& hex_reply = kProvider7)
+      : server([reply = TextFromHex(hex_reply)](const CommandServer::Request&) {
+          return nettrans_testing::Bytes(reply.begin(), reply.end());
+        }) {
+    WriteBandwidthFile("config=0");
+    service.emplace(nettrans_testing::OneService(kServiceOfCommand44, {{server.item()}}));
+  }
+
+  void Control(int command, int serial = 5) {
+    service->host.Send(TC::kISPOrder,
+                       base::StringPrintf(R"({"serialNumber":%d,"command":%d})", serial, command));
+  }
+  std::string Answer() { return service->host.Await(TC::kISPOrder).text; }
+  // The stop waits for the job, so that what it reported has arrived.
+  void StopAndExpectNoAnswer() {
+    Control(0);
+    EXPECT_THAT(service->host.Rest(), Not(Contains(HasSubstr("ISPOrder"))));
+  }
+
+  CommandServer server;
+  std::optional<StartedService> service;
+};
+
+using ProviderOrder = Routed;
+
+TEST_F(ProviderOrder, AsksForTheLastSharedRouterOnceForASerialNumber) {
+  SetTestServers();
+  Lookups lookups;
+  lookups.Control(0);  // of nothing
+  lookups.Control(1);
+  lookups.Control(1);
+  EXPECT_EQ(lookups.Answer(),
+            R"({"ISPOrder":[7],"ip":["33624774"],"result":true,"serialNumber":5,"type":98})");
+  lookups.Control(1);
+  lookups.StopAndExpectNoAnswer();
+  EXPECT_EQ(Count("echoes"), 8);
+
+  // On a busy machine the core may repeat a command.
+  for (const CommandServer::Request& request : lookups.server.WaitForRequests(1)) {
+    EXPECT_EQ(nettrans_testing::TextOf(request.payload),
+              TextFromHex("A600F203E9030000000000C6120102"));
+  }
+  lookups.Control(1, 6);
+  EXPECT_THAT(lookups.Answer(), HasSubstr(R"("result":true,"serialNumber":6)"));
+}
+
+TEST_F(ProviderOrder, FailsWhileARouterIsUnresolved) {
+  SetTestServers();
+  for (const auto& [what, reply] : {std::pair{"another tag", "910000000000C61201020700"},
+                                    {"cut short", "900000000000C612010207"},
+                                    {"another router", "900000000000C61201030700"}}) {
+    SCOPED_TRACE(what);
+    Lookups lookups(reply);
+    lookups.Control(1);
+    EXPECT_EQ(lookups.Answer(),
+              R"({"ISPOrder":[],"ip":["33624774"],"result":false,"serialNumber":5,"type":98})");
+  }
+}
+
+TEST_F(ProviderOrder, AsksNothingWithoutAPublicRouter) {
+  const struct {
+    const char* a;
+    const char* b;
+    int echoes;
+  } cases[] = {{"", "", 0}, {kServerA, "", 0}, {kServerA, "10.0.0.1", 4}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(std::string(c.a) + " and " + c.b);
+    SetTestServers(c.a, c.b);
+    Lookups lookups;
+    lookups.Control(1);
+    EXPECT_EQ(lookups.Answer(), kNothingFound);
+    EXPECT_TRUE(lookups.server.WaitForRequests(0).empty());
+    EXPECT_EQ(Count("echoes"), c.echoes);
+  }
+}
+
+TEST_F(ProviderOrder, AStopDuringTheTracesGivesNoAnswer) {
+  SetTestServers();
+  for (int i = 0; i < 3; ++i) Silence(i);
+  Lookups lookups;
+  lookups.Control(1);
+  WaitForEchoes(1);
+  lookups.StopAndExpectNoAnswer();
+  const int echoes = Count("echoes");
+  EXPECT_LT(echoes, 8);
+  lookups.Control(1);
+  lookups.StopAndExpectNoAnswer();
+  EXPECT_EQ(Count("echoes"), echoes);
+}
+
+}  // namespace
+}  // namespace transfer
