@@ -13,15 +13,23 @@
 
 namespace test {
 
+// As a host has one all the time. It keeps the codec library loaded, which every probe and every
+// unpacking would else load anew.
+struct IdlePlayer {
+  Sink sink;
+  const scoped_refptr<ICorePlayer2> player = CreatePlayer(&sink);
+};
+
 // With texts that last; the record's own are gone.
 struct ListedTrack : ComplexFileTrackInfo {
+  std::wstring album_text;
   std::wstring title_text;
   std::wstring performer_text;
 };
 
 struct TrackSink : zenmo::Implements<IComplexFileTrackSink> {
   HRESULT OnTrack(const ComplexFileTrackInfo* track) override {
-    tracks.push_back({*track, track->title, track->performer});
+    tracks.push_back({*track, track->album, track->title, track->performer});
     return E_FAIL;
   }
   std::vector<ListedTrack> tracks;

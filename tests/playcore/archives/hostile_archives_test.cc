@@ -20,6 +20,8 @@ class HostileArchives : public testing::TestWithParam<Packer> {
     const std::string path = GetParam().Pack({{.name = name, .bytes = bytes, .size = size}});
     return GetParam().zip_command ? ForgeZip(path, 24, std::min<uint64_t>(size, 0xFFFFFFFE)) : path;
   }
+
+  IdlePlayer idle_player_;
 };
 INSTANTIATE_TEST_SUITE_P(All, HostileArchives, testing::ValuesIn(kPackers));
 
@@ -74,7 +76,6 @@ TEST_P(HostileArchives, CostNothingByClaimingHugeSizes) {
     getrusage(RUSAGE_SELF, &usage);
     return usage.ru_maxrss / 1000;
   };
-  PlayCore();
   const long peak = peak_megabytes();
   const std::clock_t start = std::clock();
   EXPECT_TRUE(ListTracks(sheet).empty());

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "playcore/formats/dsd/testing/dsd_files.h"
+#include "playcore/formats/dsd/testing/sacd_image.h"
+#include "playcore/include/super_cd_stream.h"
 #include "tests/playcore/archives/complex_file_host.h"
 
 namespace test {
@@ -131,6 +133,26 @@ TEST(Listing, TellsTheTracksOfADsdFileUpToAnAbort) {
   player->Play();
   ASSERT_TRUE(sink.WaitFor("ended 0", 60));
   EXPECT_LE(sink.positions().back(), 10'500'000);
+}
+
+TEST(Listing, TellsTheTracksOfADiscImage) {
+  const auto frames = [](int channels) {
+    return playcore::SacdImage::Frames(15, std::vector<uint8_t>(channels * 4704, 0x69));
+  };
+  const playcore::SacdImage image = {.areas = {{.channels = 2, .tracks = {{frames(2), "Two"}}},
+                                               {.channels = 6, .tracks = {{frames(6), "Six"}}}},
+                                     .album = "Disc",
+                                     .artist = "Band"};
+  const std::string path = WriteFile("disc.Iso", image.Write());
+  const std::vector<ListedTrack> tracks = ListTracks(path);
+  ASSERT_EQ(tracks.size(), 2u);
+  EXPECT_EQ(tracks[0].channels, 2);
+  EXPECT_EQ(tracks[1].channels, 6);
+  EXPECT_EQ(tracks[1].album_text, L"Disc");
+  EXPECT_EQ(tracks[1].title_text, L"Six");
+  EXPECT_EQ(tracks[1].performer_text, L"Band");
+  EXPECT_EQ(tracks[1].duration, 2'000'000);
+  EXPECT_EQ(zenmo::Query<ISuperCDStream>(OpenTrack(path, 1))->GetTrackIndex(), 1);
 }
 
 TEST(Listing, GoesByTheExtension) {

@@ -60,6 +60,7 @@ TEST(Unpacking, ServesTwoStreamsOfOneSongAsFastAsTheyRead) {
 
 // The song lies behind 40 MB of a solid archive, so its first byte takes a while.
 TEST(Unpacking, EndsAWaitAtAnAbortAndAtTheRelease) {
+  IdlePlayer idle_player;
   for (RarKind kind : {RarKind::kSolid, RarKind::kRar5Solid}) {
     const std::string path =
         RarFile("solid.rar", kind, {{"a.wav", std::string(40'000'000, 'a')}, {"b.wav", "song"}});

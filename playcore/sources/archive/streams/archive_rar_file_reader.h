@@ -5,8 +5,8 @@
 #include <condition_variable>
 #include <mutex>
 
-#include "platform/base/at_exit.h"
 #include "platform/base/thread.h"
+#include "playcore/engine/thread_owner_guard.h"
 #include "playcore/sources/archive/extractors/rar_extractor.h"
 #include "playcore/sources/archive/streams/cache_registry.h"
 
@@ -38,7 +38,7 @@ class ArchiveRarFileReader : public fex_t {
   void Unpack();
   void PublishAndPause(int64_t extracted);
 
-  const base::AtExitGuard at_exit_;
+  const ThreadOwnerGuard guard_;
   std::atomic<bool> stop_{false};
   Rar_Extractor rar_;  // the thread's, once that runs
   std::shared_ptr<Cache> cache_;
