@@ -2,6 +2,7 @@
 
 #include <unarr.h>
 
+#include <mutex>
 #include <optional>
 
 #include "platform/base/encodings.h"
@@ -9,8 +10,12 @@
 namespace unpack {
 namespace {
 
+// The library converts each header's time with gmtime, whose result all threads share.
+std::mutex g_header_mutex;
+
 // False too when the library has passed over that header to a later one.
 bool GoTo(ar_archive* archive, const RarEntry& entry) {
+  const std::lock_guard lock(g_header_mutex);
   return ar_parse_entry_at(archive, entry.position) &&
          ar_entry_get_offset(archive) == entry.position;
 }
@@ -47,6 +52,7 @@ Status OldRarUnpacker::OpenAt(size_t entry) {
 // Only the step to the very next header keeps the dictionary. The library passes over folders.
 Status OldRarUnpacker::StepTo(size_t entry) {
   if (!entries_[entry].has_content) return Status::kOk;
+  const std::lock_guard lock(g_header_mutex);
   const bool arrived = ar_parse_entry(file_->archive) &&
                        ar_entry_get_offset(file_->archive) == entries_[entry].position;
   return arrived ? Status::kOk : Status::kCorrupt;

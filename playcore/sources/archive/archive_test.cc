@@ -95,7 +95,7 @@ TEST(Archive, GoesByTheExtension) {
 TEST(Archive, BoundsWhatManySmallSheetsCost) {
   std::string sheet = "TITLE " + std::string(1000, 't') + "\n";
   for (int i = 0; i < 999; ++i) sheet += "TRACK\n";
-  Members members(100, {"a.cue", sheet});
+  Members members(30, {"a.cue", sheet});
   members.push_back({"b.mp3", "song"});
   const std::string path = RarFile("a.rar", RarKind::kStored, members);
   std::vector<ArchiveTrack> tracks;

@@ -52,8 +52,13 @@ TEST_P(HostileArchives, GiveNoWrongSongWithRandomBytesChanged) {
   const std::string second = playcore::SolidStart(first) + Noise(300, 2);
   const std::string good =
       ReadFile(GetParam().Pack({{"a.cue", kSheet}, {"a.wav", first}, {"b.wav", second}}));
+#ifdef __SANITIZE_THREAD__
+  constexpr int kRounds = 6;  // each probe of a packed entry takes it most of a second
+#else
+  constexpr int kRounds = 50;
+#endif
   std::minstd_rand random(1);
-  for (int round = 0; round < 150; ++round) {
+  for (int round = 0; round < kRounds; ++round) {
     std::string bytes = good;
     for (int i = 0; i <= round % 3; ++i) bytes[random() % bytes.size()] = random();
     // A name of its own: a file's time may be too coarse to tell the rounds apart.

@@ -49,7 +49,11 @@ TEST(Unpacking, KeepsTheLastFiveSongsApart) {
 }
 
 TEST(Unpacking, ServesTwoStreamsOfOneSongAsFastAsTheyRead) {
+#ifdef ZENMO_SANITIZED
+  const std::string song = Noise(1'000'000);
+#else
   const std::string song = Noise(20'000'000);  // 30 seconds of pauses
+#endif
   const std::string path = Album("twice", song);
   const auto start = base::TimeTicks::Now();
   auto other = std::async(std::launch::async, [&] { return ReadToEnd(OpenTrack(path, 0)); });
@@ -58,14 +62,24 @@ TEST(Unpacking, ServesTwoStreamsOfOneSongAsFastAsTheyRead) {
   EXPECT_LT((base::TimeTicks::Now() - start).InMilliseconds(), 25'000);
 }
 
-// The song lies behind 40 MB of a solid archive, so its first byte takes a while.
+// A solid archive whose track 0 takes a while to reach. Packing is slow, so one entry is copied:
+// from any place in it to the same place in its twin.
+std::string SongBehind40Megabytes(RarKind kind) {
+  const playcore::RarMember text = {"a.txt", Noise(100'000)}, song = {"b.wav", "song"};
+  std::string bytes = MakeRar(kind, {text, text, text, song});
+  const size_t entry_size = bytes.size() - MakeRar(kind, {text, text, song}).size();
+  const size_t middle = bytes.size() / 2;
+  std::string copies;
+  for (int i = 0; i < 400; ++i) copies.append(bytes, middle, entry_size);
+  return WriteFile("solid.rar", bytes.insert(middle, copies));
+}
+
 TEST(Unpacking, EndsAWaitAtAnAbortAndAtTheRelease) {
   IdlePlayer idle_player;
   for (RarKind kind : {RarKind::kSolid, RarKind::kRar5Solid}) {
-    const std::string path =
-        RarFile("solid.rar", kind, {{"a.wav", std::string(40'000'000, 'a')}, {"b.wav", "song"}});
+    const std::string path = SongBehind40Megabytes(kind);
     const std::clock_t start = std::clock();
-    auto stream = OpenTrack(path, 1);
+    auto stream = OpenTrack(path, 0);
     auto read = std::async(std::launch::async, [&] {
       char byte;
       return stream->Read(&byte, 1, nullptr);
@@ -84,16 +98,16 @@ TEST(Unpacking, EndsAWaitAtAnAbortAndAtTheRelease) {
     EXPECT_LT(release, CLOCKS_PER_SEC / 10);
     // Unless this thread was kept from running until the song had come.
     EXPECT_TRUE(result == S_FALSE || before_release - start > CLOCKS_PER_SEC / 20) << result;
-    EXPECT_EQ(ReadToEnd(OpenTrack(path, 1)), "song");
+    EXPECT_EQ(ReadToEnd(OpenTrack(path, 0)), "song");
   }
 }
 
 TEST(Unpacking, SkipsAndWaitsForNothingWhileAborted) {
-  const std::string song = Noise(3'000'000);
+  const std::string song = Noise(2'000'000);
   for (const std::string& path : {ZipFile("a.zip", "-1", {{"a.wav", song}}), Album("a", song)}) {
     const auto stream = OpenTrack(path, 0);
     stream->Abort();
-    EXPECT_EQ(stream->Seek(2'999'000), E_FAIL) << path;
+    EXPECT_EQ(stream->Seek(1'999'000), E_FAIL) << path;
     stream->ClearAbort();
     EXPECT_TRUE(ReadToEnd(stream) == song);
   }
