@@ -223,7 +223,7 @@ TEST(Player, StopEndsAReadThatWaits) {
     const base::TimeTicks start = base::TimeTicks::Now();
     player->Stop();
     EXPECT_LT(Seconds(base::TimeTicks::Now() - start), 0.1);
-    EXPECT_TRUE(sink.WaitFor("stopped " + std::to_string(cookie), 1));
+    EXPECT_TRUE(sink.WaitFor("stopped " + std::to_string(cookie)));
   }
   player->OpenStream(stream.get(), Cookie(9), nullptr);
   stream->reading.Wait();
