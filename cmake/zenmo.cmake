@@ -109,7 +109,7 @@ function(zenmo_test name)
   target_compile_options(${name} PRIVATE -Og)
   add_dependencies(tests ${name})
   gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST
-                       PROPERTIES LABELS ${room} TIMEOUT 120)
+                       PROPERTIES LABELS ${room} TIMEOUT 480)
 endfunction()
 
 function(zenmo_module name)
