@@ -158,7 +158,7 @@ void HttpClient::CheckPeriodically() {
   }
 }
 
-// Watches for what the connection waits for now, or removes it.
+// Watches the socket for the events that the connection needs, or removes a closed connection.
 void HttpClient::Settle(uint64_t key) {
   Entry& entry = connections_.at(key);
   const HttpConnection& connection = *entry.connection;

@@ -13,7 +13,7 @@ namespace playcore {
 // state. Six wait at most: that bounds how late the singer hears the voice.
 class FrameQueue {
  public:
-  // One frame that belongs to the caller for now, or none.
+  // One frame that the caller owns until it pushes or recycles it, or none.
   using Loan = std::list<webrtc::AudioFrame>;
 
   // Always a frame. When six wait it is the oldest of them, whose sound is lost.
