@@ -1,5 +1,6 @@
 #include "playcore/sources/protocols/transport/connection.h"
 
+#include <netinet/tcp.h>
 #include <poll.h>
 #include <sys/socket.h>
 
@@ -28,7 +29,14 @@ bool HasConnected(int socket) {
 
 base::ScopedFD CreateTcpSocket(int family) {
   base::ScopedFD created(socket(family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
-  if (!created.is_valid()) perror("socket() failed");
+  if (!created.is_valid()) {
+    perror("socket() failed");
+    return created;
+  }
+  // Messages are sent whole. One that is held back, such as the goodbye, is lost when the
+  // socket is closed with unread bytes in it.
+  const int on = 1;
+  setsockopt(created.get(), IPPROTO_TCP, TCP_NODELAY, &on, sizeof(on));
   return created;
 }
 

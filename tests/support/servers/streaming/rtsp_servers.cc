@@ -71,7 +71,7 @@ bool WmsRtspServer::Play(TcpConnection& client) {
     const int number = ++packets_sent_;
     if (!wire.Send(client,
                    (number == 2 && is_ours ? Interruptions() : "") + RtpFrame(number, packet))) {
-      return false;
+      return true;  // what the client said before it left is still to be read
     }
     for (bool awaits = is_ours && number % 200 == 0; awaits;) {
       const std::optional<HttpRequest> request = client.ReadRequest();
