@@ -4,8 +4,8 @@
 #include <atomic>
 #include <thread>
 
-// Made on the main thread before there are others: all threads, and the programs
-// that they start, keep these signals blocked.
+// Made on the main thread before there are others: all threads keep these signals blocked.
+// ChildProcess unblocks them for the programs that it starts.
 class ExitSignals {
  public:
   // Each signal calls `end`, on a thread of its own.

@@ -11,7 +11,7 @@ class ServiceStateFile {
  public:
   enum State {
     kRunning = 0,
-    kChannelFailed = 1,  // a host has gone, which ends the service
+    kChannelFailed = 1,  // a host has gone
   };
 
   // One for the process. Its first use writes the process id.

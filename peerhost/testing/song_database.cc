@@ -1,6 +1,7 @@
 #include "peerhost/testing/song_database.h"
 
 #include <stdio.h>
+#include <sys/wait.h>
 #include <utime.h>
 
 #include <stdexcept>
@@ -37,14 +38,23 @@ std::string SongDatabase::Bytes() const {
 }
 
 void SongDatabase::Run(const std::string& sql) const {
+  if (Feed(sql + ";") != 0) throw std::runtime_error("sqlcipher failed: " + sql);
+}
+
+void SongDatabase::RunAndCrash(const std::string& sql) const {
+  const int status = Feed(sql + ";\n.system kill -KILL $PPID");
+  if (!WIFSIGNALED(status)) throw std::runtime_error("sqlcipher failed: " + sql);
+}
+
+int SongDatabase::Feed(const std::string& script) const {
   FILE* const program =
-      popen(("sqlcipher -bail '" + path_.AsUTF8() + "' >/dev/null").c_str(), "we");
+      popen(("exec sqlcipher -bail '" + path_.AsUTF8() + "' >/dev/null").c_str(), "we");
   if (!program) throw std::runtime_error("sqlcipher didn't start");
   if (!key_.empty()) {
     fprintf(program, "PRAGMA key='%s'; PRAGMA cipher_page_size=%d;\n", key_.c_str(), page_size_);
   }
-  fprintf(program, "PRAGMA synchronous=OFF;\n%s;\n", sql.c_str());
-  if (pclose(program) != 0) throw std::runtime_error("sqlcipher failed: " + sql);
+  fprintf(program, "PRAGMA synchronous=OFF;\n%s\n", script.c_str());
+  return pclose(program);
 }
 
 std::string SongDatabase::MakeSong(const std::string& name) const {

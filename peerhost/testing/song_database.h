@@ -20,6 +20,8 @@ class SongDatabase {
   const base::FilePath& path() const { return path_; }
   std::string Bytes() const;
   void Run(const std::string& sql) const;
+  // The program is killed behind these statements, and leaves its journal or log.
+  void RunAndCrash(const std::string& sql) const;
 
   // An empty file beside the database.
   std::string MakeSong(const std::string& name) const;
@@ -29,6 +31,9 @@ class SongDatabase {
   void Change(int id, const std::string& assignments) const;
 
  private:
+  // Gives the program's wait status.
+  int Feed(const std::string& script) const;
+
   const base::FilePath path_;
   const int page_size_;
   const std::string key_;

@@ -7,6 +7,11 @@
 #include "platform/base/encodings.h"
 
 namespace sql {
+namespace {
+
+constexpr char kFirstRead[] = "SELECT count(*) FROM sqlite_master";
+
+}  // namespace
 
 bool Connection::Open(const base::FilePath& path) {
   int result = OpenFile(path);
@@ -17,6 +22,7 @@ bool Connection::Open(const base::FilePath& path) {
 }
 
 bool Connection::OpenWithKey(const base::FilePath& path, std::wstring_view key) {
+  RollBackJournal(path);
   // An enciphered file doesn't tell its page size.
   const std::string pass_phrase = base::WideToUTF8(key);
   int result = TryKey(path, pass_phrase, page_size_);
@@ -30,6 +36,14 @@ int Connection::OpenFile(const base::FilePath& path) {
                          nullptr);
 }
 
+// A read rolls back the journal of a writer that has crashed, and from then on takes pages for as
+// long as the journal's. A cipher that expects longer ones would write past their buffers. So this
+// is done without a key, which the rollback doesn't need; the read itself then fails.
+void Connection::RollBackJournal(const base::FilePath& path) {
+  if (OpenFile(path) == SQLITE_OK) Run(kFirstRead);
+  Close();
+}
+
 int Connection::TryKey(const base::FilePath& path, const std::string& key, int page_size) {
   int result = OpenFile(path);
   // Not by a pragma, since the text of a statement may be logged.
@@ -39,7 +53,7 @@ int Connection::TryKey(const base::FilePath& path, const std::string& key, int p
     result = Run("PRAGMA cipher_page_size=" + std::to_string(page_size));
   }
   // Only a read notices a wrong key.
-  return result == SQLITE_OK ? Run("SELECT count(*) FROM sqlite_master") : result;
+  return result == SQLITE_OK ? Run(kFirstRead) : result;
 }
 
 bool Connection::FinishOpen(int result) {

@@ -28,7 +28,8 @@ class Connection {
   void set_cache_size(int pages) { cache_size_ = pages; }
   void set_error_callback(ErrorCallback callback) { error_callback_ = std::move(callback); }
 
-  // Neither creates a file. After a failure the connection is closed.
+  // Neither creates a file. What a crashed writer left unfinished is undone. After a failure the
+  // connection is closed.
   bool Open(const base::FilePath& path);
   // The key's UTF-8 is the pass phrase. The file's pages have the size that was set, or the
   // library's default; any other size fails as a wrong key does, with error 26.
@@ -55,6 +56,7 @@ class Connection {
   int TryKey(const base::FilePath& path, const std::string& key, int page_size);
   int Run(const std::string& sql);
 
+  void RollBackJournal(const base::FilePath& path);
   bool FinishOpen(int result);
   void OnError(int error, Statement* statement);
 

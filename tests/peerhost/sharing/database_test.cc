@@ -112,6 +112,30 @@ TEST_F(DatabaseManagerTest, AFileWithUnusedPagesIsRepaired) {
   }
 }
 
+TEST_F(DatabaseManagerTest, AHostThatCrashedWhileWritingLeavesTheRowsThatItHadCommitted) {
+  const struct {
+    const char* journal_mode;
+    const char* left_behind;
+  } cases[] = {{"DELETE", "-journal"}, {"WAL", "-wal"}};
+  for (const auto& c : cases) {
+    for (int page_size : {1024, 4096}) {
+      SCOPED_TRACE(c.journal_mode + std::to_string(page_size));
+      const SongDatabase database(page_size);
+      database.AddSongs(1, 500, "/a.mp3");
+      // With so small a cache the unfinished change reaches the disk.
+      database.RunAndCrash(std::string("PRAGMA journal_mode=") + c.journal_mode +
+                           "; DELETE FROM ShareFileItems WHERE id > 400; PRAGMA cache_size=1;"
+                           "BEGIN; UPDATE ShareFileItems SET FileSize=1");
+      ASSERT_TRUE(
+          base::PathExists(base::FilePath::FromUTF8(database.path().AsUTF8() + c.left_behind)));
+      const std::vector<ShareFile> rows = Load(database.path());
+      EXPECT_EQ(rows.size(), 400u);
+      EXPECT_THAT(rows, testing::Each(testing::Field(&ShareFile::file_size, 4194304)));
+    }
+  }
+  EXPECT_EQ(log_.text(), "");
+}
+
 TEST_F(DatabaseManagerTest, AFileThatCannotBeReadHasNoRowsAndStaysAsItIs) {
   sql::Connection other;
   const struct {
