@@ -21,7 +21,7 @@ class AlsaOutput : public PcmOutput {
   HRESULT WaitForRoom(int* frames) override {
     const QuietAlsa quiet;
     *frames = 0;
-    const int ready = snd_pcm_wait(pcm_.get(), kWaitMs);
+    const int ready = NeedsMoreToStart() ? 1 : snd_pcm_wait(pcm_.get(), kWaitMs);
     if (ready == 0) return S_OK;
     const snd_pcm_sframes_t room = ready < 0 ? ready : snd_pcm_avail_update(pcm_.get());
     if (room < 0) return Recover(static_cast<int>(room));
@@ -62,6 +62,13 @@ class AlsaOutput : public PcmOutput {
 
  private:
   static constexpr int kSilentFrames = 1024;
+
+  // A card starts once its buffer is full, also after an underrun. Until then no period ends,
+  // so a wait for less than a period of room would last for ever.
+  bool NeedsMoreToStart() const {
+    return snd_pcm_state(pcm_.get()) == SND_PCM_STATE_PREPARED &&
+           snd_pcm_avail_update(pcm_.get()) > 0;
+  }
 
   // An underrun or a sleeping machine is over with it; a device that is gone is
   // not.
