@@ -8,6 +8,8 @@ namespace playcore {
 namespace {
 
 constexpr int kSeconds = 4;
+// Four seconds of 384 kHz in eight channels fit. A damaged file may tell of far more.
+constexpr int64_t kLargestRing = 64 << 20;
 
 int FrameLength(int sample_rate) {
   const int n = sample_rate / 11025;
@@ -30,7 +32,8 @@ void ASPBuffer::Write(const void* data, int frames, int channels, int bits_per_s
     channels_ = channels;
     bits_per_sample_ = bits_per_sample;
     sample_rate_ = sample_rate;
-    ring_ = zenmo::RingBuffer(SampleFrameSize() * sample_rate * kSeconds);
+    const int64_t bytes = int64_t{SampleFrameSize()} * sample_rate * kSeconds;
+    ring_ = zenmo::RingBuffer(static_cast<int>(std::min(bytes, kLargestRing)));
   }
   if (!start_time_) start_time_ = start_time;
   const int size = SampleFrameSize();
@@ -45,7 +48,7 @@ void ASPBuffer::Reset() {
 }
 
 bool ASPBuffer::HoldsFrame() const {
-  return start_time_ && ring_.Used() >= FrameLength(sample_rate_) * SampleFrameSize();
+  return start_time_ && ring_.Used() / SampleFrameSize() >= FrameLength(sample_rate_);
 }
 
 std::optional<int64_t> ASPBuffer::NextFrameTime() const {

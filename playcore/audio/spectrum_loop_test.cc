@@ -187,6 +187,13 @@ TEST_F(SpectrumLoopTest, FollowsTheFormat) {
   }
 }
 
+// An ASIO driver takes any count of channels, and drops those beyond its outputs.
+TEST_F(SpectrumLoopTest, SurvivesAFormatWhoseSecondsDontFitAnInt) {
+  const std::vector<int32_t> frame(4000);
+  loop_.buffer()->Write(frame.data(), 1, 4000, 32, kRate, 0);
+  EXPECT_FALSE(loop_.buffer()->NextFrameTime());
+}
+
 // Frames come and go while a host switches the spectrum and a song is played.
 TEST_F(SpectrumLoopTest, SurvivesSwitchingWhileSoundArrives) {
   clock_->SetTime(1'000'000'000);
