@@ -61,7 +61,9 @@ TEST_F(DirectSoundTest, PlaysTheBufferOverAndOver) {
   EXPECT_EQ(S_OK, buffer->SetCurrentPosition(600));
   EXPECT_EQ(S_OK, buffer->Play(0, 0, DSBPLAY_LOOPING));
   // More than one round.
-  std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  while (!std::filesystem::exists(path) || std::filesystem::file_size(path) < 3000) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+  }
   buffer->Stop();
   const DWORD stopped = Position();
   std::this_thread::sleep_for(std::chrono::milliseconds(20));

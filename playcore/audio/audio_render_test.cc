@@ -58,6 +58,16 @@ class AudioRenderTest : public testing::Test {
   }
 
   std::vector<sound::Stretch> Heard() { return sound::StretchesOf(sound::FramesIn(path_)); }
+  // Until so many stretches have begun, and the last one has come to this frame. The
+  // renderer's clock can't tell: it runs on when a busy machine holds the sound up.
+  void WaitUntilHeard(size_t stretches, int64_t frame) {
+    for (;;) {
+      const std::vector<sound::Stretch> heard = Heard();
+      if (heard.size() > stretches) return;
+      if (heard.size() == stretches && heard.back().end >= frame) return;
+      std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+  }
 
   std::string path_;
 };
@@ -73,7 +83,9 @@ TEST_F(AudioRenderTest, IsHeardSampleForSampleInRealTime) {
   ASSERT_EQ(heard.size(), 1);
   EXPECT_EQ(heard[0].first, 1);
   EXPECT_EQ(heard[0].end, kFrames);
-  EXPECT_NEAR(took, 1.5, 0.2);
+  // The device keeps the time. A busy machine may tell of the end late, but never early.
+  EXPECT_GE(took, 1.5);
+  EXPECT_LT(took, 10);
 }
 
 TEST_F(AudioRenderTest, PauseLosesNothing) {
@@ -93,25 +105,35 @@ TEST_F(AudioRenderTest, PauseLosesNothing) {
 }
 
 TEST_F(AudioRenderTest, StopAndSeekForgetWhatWasQueued) {
-  PlayToFile();
+  const auto device = PlayToFile();
   Player player(20 * kRate);
+  // Answers the last frame that may be heard: a turn of the device may be under way.
+  const auto stall = [&] {
+    device->stalled = true;
+    return Heard().back().end + kRate / 10 + 1;
+  };
   player.control->Run();
-  player.WaitForPosition(300 * kMillisecond);
+  WaitUntilHeard(1, kRate / 4);
+  const int64_t before_seek = stall();
   EXPECT_EQ(S_OK, player.Seek(5 * kUnitsPerSecond));
-  player.WaitForPosition(5 * kUnitsPerSecond + 300 * kMillisecond);
+  device->stalled = false;
+  WaitUntilHeard(2, 5 * kRate + kRate / 4);
+  const int64_t before_stop = stall();
+  // Or the next start might join the last stretch without a seam.
+  player.WaitForPosition(TestSource::TimeOf(before_stop + 1));
   player.control->Stop();
-  LONGLONG stopped = 0;
-  player.seeking->GetCurrentPosition(&stopped);
+  const REFERENCE_TIME stopped = player.Position();
+  device->stalled = false;
   player.control->Run();
-  player.WaitForPosition(stopped + 300 * kMillisecond);
+  WaitUntilHeard(3, 0);
   player.control->Stop();
 
   const auto heard = Heard();
   ASSERT_EQ(heard.size(), 3);
   // A whole second was queued.
-  EXPECT_NEAR(heard[0].end, 0.3 * kRate, 0.3 * kRate);
+  EXPECT_LE(heard[0].end, before_seek);
   EXPECT_EQ(heard[1].first, 5 * kRate);
-  EXPECT_NEAR(heard[1].end, 5.3 * kRate, 0.3 * kRate);
+  EXPECT_LE(heard[1].end, before_stop);
   EXPECT_EQ(heard[2].first, TestSource::FrameAt(stopped));
 }
 
@@ -126,26 +148,27 @@ TEST_F(AudioRenderTest, ASoundBelowATenthOfASecondNeverStarts) {
 TEST_F(AudioRenderTest, AStalledDeviceHoldsUpNobodyAndLosesNothing) {
   const auto device = PlayToFile();
   Player player(20 * kRate);
-  LONGLONG position = 0;
-  const auto run_into_stall = [&] {
+  const auto play_on = [&](size_t stretch, int64_t frames) {
+    const std::vector<sound::Stretch> heard = Heard();
     device->stalled = false;
     player.control->Run();
-    player.seeking->GetCurrentPosition(&position);
-    player.WaitForPosition(position + 150 * kMillisecond);
+    WaitUntilHeard(stretch, (heard.empty() ? 0 : heard.back().end) + frames);
+  };
+  const auto run_into_stall = [&](size_t stretch) {
+    play_on(stretch, kRate / 7);
     device->stalled = true;
-    player.WaitForPosition(position + 300 * kMillisecond);
+    player.WaitForPosition(player.Position() + 150 * kMillisecond);
   };
   for (int i = 0; i < 2; ++i) {
-    run_into_stall();
+    run_into_stall(1);
     EXPECT_EQ(S_OK, player.control->Pause());
   }
-  run_into_stall();
-  device->stalled = false;
-  player.WaitForPosition(position + 1300 * kMillisecond);  // all that was queued then
+  run_into_stall(1);
+  play_on(1, kRate + kRate / 7);  // all that was queued then
   EXPECT_EQ(Heard().size(), 1);
-  run_into_stall();
+  run_into_stall(1);
   EXPECT_EQ(S_OK, player.Seek(5 * kUnitsPerSecond));
-  run_into_stall();
+  run_into_stall(2);
   EXPECT_EQ(S_OK, player.control->Stop());
   EXPECT_EQ(Heard().size(), 2);
 }

@@ -31,6 +31,11 @@ class TestDevice : public PcmDevice {
   std::atomic<bool> refuses_plain_formats{false};  // those that aren't extensible
   std::atomic<bool> has_hardware_buffers{true};
   std::atomic<int> most_channels{8};
+  // It stalls when it has taken so many frames of sound more.
+  std::atomic<int64_t> frames_left{INT64_MAX};
+
+  // How often it has told an output of room.
+  std::atomic<int> turns{0};
 
   // A rate or a count of channels of 0 stands for any. An empty list takes all again.
   void TakeOnly(std::vector<PcmFormat> formats) {
@@ -75,12 +80,21 @@ class TestDevice : public PcmDevice {
       // What was open when the device went doesn't come back with it.
       if (FAILED(device_->error)) error_ = device_->error;
       if (FAILED(error_)) return error_;
-      if (!device_->stalled) return inner_->WaitForRoom(frames);
+      if (!device_->stalled && device_->frames_left > 0) {
+        const HRESULT result = inner_->WaitForRoom(frames);
+        *frames = static_cast<int>(std::min<int64_t>(*frames, device_->frames_left));
+        ++device_->turns;
+        return result;
+      }
       *frames = 0;
       std::this_thread::sleep_for(std::chrono::milliseconds(10));
       return S_OK;
     }
-    HRESULT Play(const void* data, int frames) override { return inner_->Play(data, frames); }
+    HRESULT Play(const void* data, int frames) override {
+      const HRESULT result = inner_->Play(data, frames);
+      device_->frames_left -= frames;
+      return result;
+    }
     HRESULT PlayGap(int frames, Gap gap) override { return inner_->PlayGap(frames, gap); }
     base::TimeDelta latency() const override { return inner_->latency(); }
 

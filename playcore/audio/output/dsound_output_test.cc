@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "platform/sound/testing/test_device.h"
 #include "platform/sound/wav_file_device.h"
 #include "tests/support/media.h"
 
@@ -32,8 +33,7 @@ class DSoundOutputTest : public testing::Test {
  protected:
   DSoundOutputTest() {
     std::filesystem::remove(path_);
-    sound::SetDefaultPcmDevice(
-        std::make_shared<sound::WavFileDevice>(base::FilePath::FromUTF8(path_)));
+    sound::SetDefaultPcmDevice(device_);
   }
   ~DSoundOutputTest() override { sound::SetDefaultPcmDevice(nullptr); }
 
@@ -50,6 +50,8 @@ class DSoundOutputTest : public testing::Test {
   }
 
   const std::string path_ = test::PathForMedia("output.wav");
+  const std::shared_ptr<sound::TestDevice> device_ = std::make_shared<sound::TestDevice>(
+      std::make_shared<sound::WavFileDevice>(base::FilePath::FromUTF8(path_)));
 };
 
 // Without care the device would first play the whole old buffer again.
@@ -57,13 +59,11 @@ TEST_F(DSoundOutputTest, LateSoundIsHeardAtOnce) {
   {
     DSoundOutput output;
     ASSERT_EQ(output.Open(kRate, 2, 16, false), S_OK);
-    size_t heard_until = 0;
+    device_->frames_left = 0;
     for (int16_t value : {1000, 2000}) {
       Write(&output, value, kRate / 5);
-      heard_until += 4 * kRate / 3;  // the sound, and a gap behind it
-      while (!std::filesystem::exists(path_) || std::filesystem::file_size(path_) < heard_until) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
-      }
+      device_->frames_left = kRate / 3;  // the sound, and a gap behind it
+      while (device_->frames_left > 0) std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
   }
   EXPECT_EQ(CountHeard(1000), kRate / 5);

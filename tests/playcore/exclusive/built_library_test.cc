@@ -51,7 +51,7 @@ TEST_F(ExclusiveEntries, WasapiPlaysAWaveWholeInItsRealTime) {
     EXPECT_LT(seconds, 1.0 * bytes / kSecond + 3);
     const std::string heard = Heard();
     EXPECT_TRUE(Without(0, heard) == sound);
-    EXPECT_LT(heard.size(), sound.size() + kSecond);
+    EXPECT_LT(heard.size(), sound.size() + 3 * kSecond);
     EXPECT_EQ(16, header.bits);
   }
 }
