@@ -5,17 +5,10 @@
 #include <limits>
 
 #include "platform/graph/pcm_type.h"
+#include "playcore/audio/pcm_media_type.h"
 
 namespace playcore {
 namespace {
-
-bool IsWaveAudio(const MediaType& type) {
-  return type.major_type == MEDIATYPE_Audio && type.format_type == FORMAT_WaveFormatEx;
-}
-
-bool IsSampleSubtype(const GUID& subtype) {
-  return subtype == MEDIASUBTYPE_PCM || subtype == MEDIASUBTYPE_IEEE_FLOAT;
-}
 
 int FrameSize(const WAVEFORMATEX& format) { return format.nChannels * format.wBitsPerSample / 8; }
 
@@ -47,14 +40,14 @@ AudioSignalProcessingFilter::AudioSignalProcessingFilter(scoped_refptr<ASPManage
 // ---- Types
 
 HRESULT AudioSignalProcessingFilter::CheckInputType(const MediaType* type) {
-  if (!IsWaveAudio(*type) || !IsSampleSubtype(type->subtype)) return E_FAIL;
-  const WAVEFORMATEX* format = type->WaveFormat();
-  return format && FrameSize(*format) > 0 && format->nSamplesPerSec > 0 ? S_OK : E_FAIL;
+  if (!IsSampledAudio(*type)) return E_FAIL;
+  const WAVEFORMATEX& format = *type->WaveFormat();
+  return FrameSize(format) > 0 && format.nSamplesPerSec > 0 ? S_OK : E_FAIL;
 }
 
 HRESULT AudioSignalProcessingFilter::CheckTransform(const MediaType* in, const MediaType* out) {
   const bool fits = CheckInputType(in) == S_OK && out->major_type == MEDIATYPE_Audio &&
-                    (out->subtype == GUID_NULL || IsSampleSubtype(out->subtype)) &&
+                    (out->subtype == GUID_NULL || IsPcmOrFloat(out->subtype)) &&
                     (out->format_type == GUID_NULL || out->format_type == FORMAT_WaveFormatEx);
   return fits ? S_OK : S_FALSE;
 }

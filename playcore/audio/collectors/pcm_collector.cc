@@ -1,41 +1,15 @@
 #include "playcore/audio/collectors/pcm_collector.h"
 
+#include "playcore/audio/pcm_media_type.h"
+
 namespace playcore {
-namespace {
-
-bool IsPcmOrFloat(const GUID& subtype) {
-  return subtype == MEDIASUBTYPE_PCM || subtype == MEDIASUBTYPE_IEEE_FLOAT;
-}
-
-// Null unless the format names its kind of samples in an extension.
-const WAVEFORMATEXTENSIBLE* ExtensionOf(const MediaType& type) {
-  const auto* wave = type.Format<WAVEFORMATEX>();
-  const bool extended = wave && wave->wFormatTag == WAVE_FORMAT_EXTENSIBLE && wave->cbSize >= 22;
-  return extended ? type.Format<WAVEFORMATEXTENSIBLE>() : nullptr;
-}
-
-bool IsFloat(const MediaType& type) {
-  if (const auto* extension = ExtensionOf(type)) {
-    return extension->SubFormat == KSDATAFORMAT_SUBTYPE_IEEE_FLOAT;
-  }
-  return type.Format<WAVEFORMATEX>()->wFormatTag == WAVE_FORMAT_IEEE_FLOAT;
-}
-
-}  // namespace
 
 BasePCMCollectInputPin::BasePCMCollectInputPin(BasePCMCollector* collector, base::Lock* lock)
     : RenderedInputPin(collector, lock, nullptr), collector_(collector) {}
 
 HRESULT BasePCMCollectInputPin::CheckMediaType(const MediaType* type) {
-  const auto* wave = type->Format<WAVEFORMATEX>();
-  if (type->major_type != MEDIATYPE_Audio || !IsPcmOrFloat(type->subtype) ||
-      type->format_type != FORMAT_WaveFormatEx || !wave || wave->nChannels == 0) {
-    return VFW_E_TYPE_NOT_ACCEPTED;
-  }
-  const auto* extension = ExtensionOf(*type);
-  const bool fits =
-      extension ? IsPcmOrFloat(extension->SubFormat)
-                : wave->wFormatTag == WAVE_FORMAT_PCM || wave->wFormatTag == WAVE_FORMAT_IEEE_FLOAT;
+  const WAVEFORMATEX* wave = type->WaveFormat();
+  const bool fits = IsSampledAudio(*type) && wave->nChannels > 0 && SampleTag(*wave) != 0;
   return fits ? S_OK : VFW_E_TYPE_NOT_ACCEPTED;
 }
 
@@ -75,11 +49,8 @@ BasePCMCollector::BasePCMCollector()
 
 HRESULT BasePCMCollector::GetInputFormat(PcmFormat* out) const {
   if (!out) return E_POINTER;
-  const MediaType& type = pin_.current_type();
-  const auto* wave = type.Format<WAVEFORMATEX>();
-  if (!pin_.IsConnected() || !wave) return E_FAIL;
-  *out = {static_cast<int>(wave->nSamplesPerSec), wave->wBitsPerSample / 8, wave->nChannels,
-          IsFloat(type)};
+  if (!pin_.IsConnected()) return E_FAIL;
+  *out = PcmFormatOf(pin_.current_type());
   return S_OK;
 }
 

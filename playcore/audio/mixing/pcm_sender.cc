@@ -3,23 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "playcore/common/sample_tag.h"
-
 namespace playcore {
-
-PcmFormat PcmFormatOf(const MediaType& type) {
-  const WAVEFORMATEX* wave = type.WaveFormat();
-  if (!wave) return {};
-  return {.sample_rate = static_cast<int>(wave->nSamplesPerSec),
-          .bytes_per_sample = wave->wBitsPerSample / 8,
-          .channels = wave->nChannels,
-          .is_float = SampleTag(*wave) == WAVE_FORMAT_IEEE_FLOAT};
-}
-
-bool IsIntegerPcm(const MediaType& type) {
-  const WAVEFORMATEX* wave = type.WaveFormat();
-  return type.major_type == MEDIATYPE_Audio && wave && SampleTag(*wave) == WAVE_FORMAT_PCM;
-}
 
 LONG DeliveryBufferSize(const PcmFormat& format) {
   const int64_t size = int64_t{format.frame_bytes()} * std::max(format.sample_rate / 15, 1);

@@ -4,15 +4,9 @@
 #include <span>
 
 #include "platform/graph/base_output_pin.h"
-#include "playcore/common/samples/pcm_format.h"
+#include "playcore/audio/pcm_media_type.h"
 
 namespace playcore {
-
-// What a media type says of its samples; all 0 without a wave format.
-PcmFormat PcmFormatOf(const MediaType& type);
-
-// Integer samples in a wave format, plain or extensible.
-bool IsIntegerPcm(const MediaType& type);
 
 // The bytes of a fifteenth of a second, a frame at least. 0 when they are too many.
 LONG DeliveryBufferSize(const PcmFormat& format);

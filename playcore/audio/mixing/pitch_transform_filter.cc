@@ -8,9 +8,7 @@ namespace playcore {
 
 HRESULT PitchTransformFilter::CheckInputType(const MediaType* type) {
   if (!type) return E_POINTER;
-  const bool has_samples =
-      type->subtype == MEDIASUBTYPE_PCM || type->subtype == MEDIASUBTYPE_IEEE_FLOAT;
-  return type->major_type == MEDIATYPE_Audio && has_samples && type->WaveFormat() ? S_OK : E_FAIL;
+  return IsSampledAudio(*type) ? S_OK : E_FAIL;
 }
 
 HRESULT PitchTransformFilter::CheckTransform(const MediaType* in, const MediaType* out) {

@@ -1,6 +1,7 @@
 #include "playcore/tools/encoders/codec_encoders.h"
 
 #include "common/unknown.h"
+#include "platform/graph/pcm_type.h"
 #include "platform/win32/com.h"
 #include "playcore/tools/encoders/file_io.h"
 
@@ -9,17 +10,6 @@ namespace {
 
 constexpr int kApeLevel = 2000;
 constexpr int kFlacLevel = 8;
-
-WAVEFORMATEX PcmFormat(int sample_rate, int channels, int bits_per_sample) {
-  const int block_align = channels * bits_per_sample / 8;
-  return {.wFormatTag = WAVE_FORMAT_PCM,
-          .nChannels = static_cast<WORD>(channels),
-          .nSamplesPerSec = static_cast<DWORD>(sample_rate),
-          .nAvgBytesPerSec = static_cast<DWORD>(sample_rate) * block_align,
-          .nBlockAlign = static_cast<WORD>(block_align),
-          .wBitsPerSample = static_cast<WORD>(bits_per_sample),
-          .cbSize = 0};
-}
 
 }  // namespace
 
@@ -46,8 +36,8 @@ int CodecEncoder::Write(const void* pcm, int frames, int sample_rate, int channe
   const int64_t bytes = int64_t{frames} * channels * bits_per_sample / 8;
   if (!pcm || frames <= 0 || bytes <= 0 || bytes > INT32_MAX) return 0;
   if (!started_) {
-    const WAVEFORMATEX format = PcmFormat(sample_rate, channels, bits_per_sample);
-    if (codec_->Init(output_.get(), &format) < 0) return 0;
+    const MediaType type = PcmType(sample_rate, bits_per_sample, channels);
+    if (codec_->Init(output_.get(), type.WaveFormat()) < 0) return 0;
     started_ = true;
   }
   return Accepted(codec_->Write(pcm, static_cast<int>(bytes)), frames);
