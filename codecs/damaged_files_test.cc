@@ -49,6 +49,34 @@ class Bytes : public zenmo::Implements<ISourceStream> {
   int64_t position_ = 0;
 };
 
+// Only so many bytes have arrived. The others come as soon as a read waits for them.
+class ArrivingBytes : public zenmo::ImplementsOn<Bytes, ISourceStreamBuffering> {
+ public:
+  ArrivingBytes(std::string data, int64_t arrived)
+      : ImplementsOn(std::move(data)), arrived_(arrived) {}
+
+  HRESULT Read(void* buffer, uint32_t length, uint32_t* read) override {
+    int64_t position = 0;
+    GetPosition(&position);
+    return aborts_waits && position >= arrived_ ? E_FAIL : Bytes::Read(buffer, length, read);
+  }
+  HRESULT GetBufferedAhead(int64_t position, int64_t* bytes) override {
+    *bytes = arrived_ - position;
+    return S_OK;
+  }
+  HRESULT SetListener(IAsyncCallback*) override { return E_NOTIMPL; }
+  HRESULT GetBufferedTotal(int64_t*) override { return E_NOTIMPL; }
+  HRESULT ReadBuffered(void*, uint32_t, uint32_t*) override { return E_NOTIMPL; }
+  HRESULT Reserved7() override { return E_NOTIMPL; }
+  HRESULT Reserved8() override { return E_NOTIMPL; }
+  HRESULT SetFlag(BOOL) override { return S_OK; }
+
+  bool aborts_waits = false;
+
+ private:
+  const int64_t arrived_;
+};
+
 // How many bytes of PCM the first track has from a position on; -1 when the file
 // doesn't open.
 int64_t Decode(const std::string& data, int64_t position) {
@@ -133,6 +161,27 @@ TEST(MediaFile, ReadsOnToTheTargetWhereItCantSeek) {
     EXPECT_THAT(Decode(test::ReadFile(song), 30'000'000),
                 testing::AllOf(testing::Ge(2.9 * 88200), testing::Le(6.1 * 88200)))
         << name;
+  }
+}
+
+// A frame of TTA lasts a second. The search fails when reading has come to the end of what
+// is there, and the target's frame begins shortly behind that.
+TEST(MediaFile, ASeekAheadOfADownloadLosesNoLongFrame) {
+  const std::string song = test::ReadFile(
+      test::MakeMedia("long.tta", "-f lavfi -i anoisesrc=r=44100:a=0.1:seed=1:d=12"));
+  constexpr int64_t kTarget = 70'000'000;
+  for (int percent = 44; percent <= 56; percent += 2) {
+    const auto stream = zenmo::Make<ArrivingBytes>(song, song.size() * percent / 100);
+    const auto file = MediaFile::Open(stream);
+    ASSERT_TRUE(file);
+    stream->aborts_waits = true;
+    while (file->Read()) continue;
+    stream->aborts_waits = false;
+    file->Seek(kTarget);
+    const auto packet = file->Read();
+    ASSERT_TRUE(packet) << percent;
+    EXPECT_LE(packet->start, kTarget) << percent;
+    EXPECT_GT(packet->end, kTarget) << percent;
   }
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 #include <string_view>
+#include <utility>
 
 #include "codecs/track_type.h"
 #include "platform/graph/media_time.h"
@@ -202,6 +203,7 @@ bool MediaFile::ReadFrame(AVPacket* data) {
 
 std::optional<MediaFile::Packet> MediaFile::Read() {
   if (tracks_.empty()) return std::nullopt;
+  if (held_back_) return std::exchange(held_back_, std::nullopt);
   at_beginning_ = false;
   Packet packet{0, 0, 0, ffmpeg::Packet(av_packet_alloc())};
   AVPacket* data = packet.data.get();
@@ -228,6 +230,7 @@ std::optional<MediaFile::Packet> MediaFile::Read() {
 }
 
 void MediaFile::Seek(int64_t position) {
+  held_back_.reset();
   const bool is_ogg = demuxer_ && container() == std::string_view("ogg");
   const int64_t early =
       std::clamp<int64_t>(position - (is_ogg ? kOggPreroll : kPreroll), 0, kLargestTime);
@@ -272,9 +275,9 @@ bool MediaFile::Search(int64_t position) {
 void MediaFile::ReadTo(int64_t position) {
   at_beginning_ = Load(entry_);
   if (!tracks_.empty() && tracks_.back().video_type) return;  // their key frame may be the first
-  while (const auto packet = Read()) {
-    if (tracks_[packet->track].end >= position) return;
-  }
+  std::optional<Packet> packet = Read();
+  while (packet && packet->end < position) packet = Read();
+  held_back_ = std::move(packet);
 }
 
 }  // namespace codecs

@@ -84,7 +84,8 @@ class MediaFile {
   // Before the streams are searched for their properties.
   std::optional<Track> FindVideoTrack() const;
   int64_t FindDuration();
-  // From the entry's beginning on, packet by packet.
+  // From the entry's beginning on, packet by packet. The one that reaches the position is
+  // held back for the next Read: it may last a second.
   void ReadTo(int64_t position);
 
   const scoped_refptr<ISourceStream> stream_;
@@ -100,6 +101,7 @@ class MediaFile {
   int64_t origin_ = 0;    // where the song begins, in libavformat's times
   int64_t duration_ = 0;
   std::optional<int64_t> skip_to_;  // the rest of a seek: packets before it are dropped
+  std::optional<Packet> held_back_;
   int64_t cover_bytes_ = 0;
   int64_t measured_bit_rate_ = 0;  // 0 where the file tells one
   bool at_beginning_ = true;       // nothing has been read yet
