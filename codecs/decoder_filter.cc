@@ -58,11 +58,7 @@ HRESULT DecoderFilter::DecideBufferSize(IMemAllocator* allocator, AllocatorPrope
   if (!decoder_) return E_UNEXPECTED;
   const PcmFormat& format = decoder_->format();
   const LONG tenth_of_second = std::max(format.sample_rate / 10, 1) * format.frame_bytes();
-  requested->count = std::max<LONG>(requested->count, 4);
-  requested->size = std::max(requested->size, tenth_of_second);
-  requested->align = std::max<LONG>(requested->align, 1);
-  AllocatorProperties actual;
-  return allocator->SetProperties(requested, &actual);
+  return RequestBuffers(allocator, requested, 4, tenth_of_second);
 }
 
 // ---- The stream

@@ -140,40 +140,12 @@ HRESULT SplitterOutputPin::GetBuffer(LONG size, IMediaSample** out) {
 
 // ---- IGetAudioInfo
 
-template <class T, class Field>
-HRESULT SplitterOutputPin::GetFromFormat(T* out, Field WAVEFORMATEX::*field) {
-  if (!out) return E_POINTER;
-  if (!IsConnected()) return E_FAIL;
-  *out = static_cast<T>(type_.Format<WAVEFORMATEX>()->*field);
-  return S_OK;
-}
-
-HRESULT SplitterOutputPin::GetBitRate(int32_t* bits_per_second) {
-  const HRESULT result = GetFromFormat(bits_per_second, &WAVEFORMATEX::nAvgBytesPerSec);
-  if (SUCCEEDED(result)) *bits_per_second *= 8;
-  return result;
-}
-
-HRESULT SplitterOutputPin::GetChannels(int16_t* channels) {
-  return GetFromFormat(channels, &WAVEFORMATEX::nChannels);
-}
-
-HRESULT SplitterOutputPin::GetFormatTag(int16_t* tag) {
-  return GetFromFormat(tag, &WAVEFORMATEX::wFormatTag);
-}
-
-HRESULT SplitterOutputPin::GetSampleRate(int32_t* rate) {
-  return GetFromFormat(rate, &WAVEFORMATEX::nSamplesPerSec);
-}
-
-HRESULT SplitterOutputPin::GetBitsPerSample(int16_t* bits) {
-  return GetFromFormat(bits, &WAVEFORMATEX::wBitsPerSample);
+std::optional<WAVEFORMATEX> SplitterOutputPin::ConnectedFormat() {
+  return IsConnected() ? std::optional(*type_.Format<WAVEFORMATEX>()) : std::nullopt;
 }
 
 HRESULT SplitterOutputPin::GetFormatName(char* buffer, int32_t size) {
-  if (!buffer || size <= 1) return E_POINTER;
-  buffer[format_name_.copy(buffer, size - 1)] = 0;
-  return S_OK;
+  return GiveName(format_name_, buffer, size);
 }
 
 }  // namespace codecs

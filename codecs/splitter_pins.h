@@ -4,7 +4,7 @@
 #include "codecs/media_file.h"
 #include "platform/base/thread.h"
 #include "platform/graph/base_output_pin.h"
-#include "playcore/include/get_audio_info.h"
+#include "playcore/include/base_audio_info.h"
 #include "playcore/include/optional_pin.h"
 
 namespace codecs {
@@ -28,7 +28,7 @@ class SplitterInputPin : public base_classes_port::BasePin {
 
 // Carries one track to a decoder, on a thread of its own.
 class SplitterOutputPin
-    : public zenmo::ImplementsOn<base_classes_port::BaseOutputPin, IGetAudioInfo, IOptionalPin> {
+    : public zenmo::ImplementsOn<base_classes_port::BaseOutputPin, BaseAudioInfo, IOptionalPin> {
  public:
   SplitterOutputPin(Splitter* splitter, base::Lock* lock, int track);
 
@@ -50,20 +50,13 @@ class SplitterOutputPin
   HRESULT DecideBufferSize(IMemAllocator* allocator, AllocatorProperties* requested) override;
 
   // IGetAudioInfo
-  HRESULT GetBitRate(int32_t* bits_per_second) override;
-  HRESULT GetChannels(int16_t* channels) override;
-  HRESULT GetFormatTag(int16_t* tag) override;
-  HRESULT GetSampleRate(int32_t* rate) override;
-  HRESULT GetBitsPerSample(int16_t* bits) override;
   HRESULT GetFormatName(char* buffer, int32_t size) override;
 
  private:
   void Send(int64_t from, int64_t to);
   // A buffer of at least this size.
   HRESULT GetBuffer(LONG size, IMediaSample** out);
-  // Copies one field of the connection's wave format.
-  template <class T, class Field>
-  HRESULT GetFromFormat(T* out, Field WAVEFORMATEX::*field);
+  std::optional<WAVEFORMATEX> ConnectedFormat() override;
 
   Splitter* const splitter_;
   const int track_;

@@ -87,6 +87,8 @@ class AsyncPlaybackControl final : public IBufferingEventListener {
   void BufferingStopped() override;
 
  private:
+  friend class SystemVolumeTest;
+
   // What the engine's thread tells the host's; under the lock.
   struct Opened {
     PlayInfo info{};

@@ -50,7 +50,9 @@ class Events : public PlaybackEvents {
       case PlaybackState::kBufferingDone: return Note("buffering done");
     }
   }
-  void OnPlaybackNotification(intptr_t, PlaybackNotification notification, int64_t) override {
+  void OnPlaybackNotification(intptr_t, PlaybackNotification notification, int64_t value) override {
+    if (notification == PlaybackNotification::kSystemVolume)
+      Note("system " + std::to_string(value));
     bool waits = notification == PlaybackNotification::kBufferingPercent;
     if (waits && !std::exchange(noted_waiting_, true)) Note("waiting");
   }
@@ -309,4 +311,30 @@ TEST(AsyncPlaybackControl, ChangesTheSongOnADeviceThatServesOneStream) {
 }
 
 }  // namespace
+
+// Stands in for a system that turns the renderer's volume, and tells of it.
+class SystemVolumeTest : public testing::Test {
+ protected:
+  void TurnTo(LONG attenuation, float session_volume) {
+    engine_.Post(FROM_HERE, [=, this] {
+      scoped_refptr<IBaseFilter> renderer;
+      engine_.control_.graph()->FindFilterByName(kAudioRenderer, renderer.Receive());
+      zenmo::Query<IBasicAudio>(renderer)->put_Volume(attenuation);
+      engine_.volume_notify_->OnSimpleVolumeChanged(session_volume, FALSE, nullptr);
+    });
+  }
+
+  Events events_;
+  AsyncPlaybackControl engine_{&events_};
+};
+
+TEST_F(SystemVolumeTest, BecomesThePlayersOwn) {
+  engine_.SetVolume(70);
+  engine_.Open(RequestForTone());
+  events_.TakeUpTo("opened");
+  TurnTo(-796, 0.4f);
+  EXPECT_THAT(events_.TakeUpTo("system 40"), ElementsAre("volume 40", "system 40"));
+  EXPECT_EQ(engine_.volume(), 40);
+}
+
 }  // namespace playcore

@@ -51,6 +51,7 @@ void CorePlayer::OpenStreamWithMixer(ISourceStream* stream, void* cookie, IOpenO
 
 bool CorePlayer::OpenDisc(const wchar_t* path, void* cookie, IOpenOptions* options) {
   Stop();
+  if (!path) return false;
   HRESULT result = S_OK;
   const base::FilePath disc(path);
   scoped_refptr<ISourceStream> stream = zenmo::Make<CDStream>(disc, nullptr, &result);

@@ -3,7 +3,6 @@
 #include <span>
 
 #include "common/unknown.h"
-#include "platform/base/native_library.h"
 #include "playcore/engine/audio_output_device_list.h"
 #include "playcore/engine/filter_library.h"
 #include "playcore/engine/output_device_config.h"
@@ -31,12 +30,12 @@ struct FilterRow {
 };
 
 constexpr FilterRow Own(decltype(FilterRow::create) create) { return {.create = create}; }
-// Any codec library may stand beside the player core. The one in platform/codecs has
+// Any codec library may stand beside the player core. Ours, in codecs/, has
 // two of the classes, D0F0AAB1 and 10136B34, which serve all its formats.
 consteval FilterRow Codecs(const char* clsid) {
   return {.library = L"codecs.dll", .clsid = GUID::Parse(clsid)};
 }
-// The system's own: a MIDI parser, and whatever decoders it has.
+// A system's own MIDI parser, and its wrapper of the decoders that it has. Debian has neither.
 consteval FilterRow Quartz(const char* clsid) {
   return {.library = L"quartz.dll", .clsid = GUID::Parse(clsid)};
 }
@@ -65,29 +64,37 @@ constexpr FilterRow kAudioDecoders[] = {
     Quartz("6A08CF80-0E18-11CF-A24D-0020AFD79767"),
 };
 
-scoped_refptr<IBaseFilter> MakeFilter(const FilterRow& row) {
+scoped_refptr<IBaseFilter> MakeFilter(const FilterRow& row, const base::FilePath& folder) {
   if (row.create) {
     HRESULT result = S_OK;
     scoped_refptr<IUnknown> filter(row.create(nullptr, &result)->own_unknown());
     return SUCCEEDED(result) ? zenmo::Query<IBaseFilter>(filter) : nullptr;
   }
-  // Beside the player core, or else wherever the system finds it.
-  const base::FilePath beside = base::OwnModuleFolder().Append(row.library);
-  scoped_refptr<IBaseFilter> filter = CreateFilterFromDll(beside, row.clsid);
+  scoped_refptr<IBaseFilter> filter = CreateFilterFromDll(folder.Append(row.library), row.clsid);
   return filter ? filter : CreateFilterFromDll(base::FilePath(row.library), row.clsid);
 }
 
-FilterCandidates FromTable(std::span<const FilterRow> table) {
+FilterCandidates FromTable(std::span<const FilterRow> table, const base::FilePath& folder) {
   FilterCandidates candidates;
-  for (const FilterRow& row : table) candidates.push_back([&row] { return MakeFilter(row); });
+  for (const FilterRow& row : table) {
+    candidates.push_back([&row, folder] { return MakeFilter(row, folder); });
+  }
   return candidates;
 }
 
 }  // namespace
 
-FilterCandidates SplitterCandidates() { return FromTable(kSplitters); }
+FilterCandidates SplitterCandidates(const base::FilePath& folder) {
+  return FromTable(kSplitters, folder);
+}
 
-FilterCandidates VideoDecoderCandidates() { return FromTable(kVideoDecoders); }
+FilterCandidates AudioDecoderCandidates(const base::FilePath& folder) {
+  return FromTable(kAudioDecoders, folder);
+}
+
+FilterCandidates VideoDecoderCandidates() {
+  return FromTable(kVideoDecoders, base::OwnModuleFolder());
+}
 
 FilterCandidates RendererCandidates(VideoRendererMessageThread* thread, HWND window) {
   const auto preferred = OutputDeviceConfig::GetInstance()->video_output();
@@ -102,8 +109,6 @@ FilterCandidates RendererCandidates(VideoRendererMessageThread* thread, HWND win
   }
   return candidates;
 }
-
-FilterCandidates AudioDecoderCandidates() { return FromTable(kAudioDecoders); }
 
 FilterCandidates AudioRendererCandidates(const AudioOutputDeviceList* devices, int selected) {
   FilterCandidates candidates;

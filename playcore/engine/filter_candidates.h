@@ -7,6 +7,7 @@
 #include <functional>
 #include <vector>
 
+#include "platform/base/native_library.h"
 #include "platform/graph/interfaces.h"
 
 namespace playcore {
@@ -18,11 +19,12 @@ class VideoRendererMessageThread;
 using FilterCandidate = std::function<scoped_refptr<IBaseFilter>()>;
 using FilterCandidates = std::vector<FilterCandidate>;
 
-FilterCandidates SplitterCandidates();
+// Rows of other libraries are looked for in `folder`, and then wherever the system finds them.
+FilterCandidates SplitterCandidates(const base::FilePath& folder = base::OwnModuleFolder());
+FilterCandidates AudioDecoderCandidates(const base::FilePath& folder = base::OwnModuleFolder());
 FilterCandidates VideoDecoderCandidates();
 // Each class in each of its set-ups for that window; what the host prefers goes first.
 FilterCandidates RendererCandidates(VideoRendererMessageThread* thread, HWND window);
-FilterCandidates AudioDecoderCandidates();
 // For the device that the host has chosen, then for the others of the system.
 // One that the player would have for itself is never a substitute.
 FilterCandidates AudioRendererCandidates();
@@ -30,8 +32,8 @@ FilterCandidates AudioRendererCandidates(const AudioOutputDeviceList* devices, i
 
 // Where a builder gets its filters from.
 struct FilterCandidateLists {
-  std::function<FilterCandidates()> splitters = &SplitterCandidates;
-  std::function<FilterCandidates()> audio_decoders = &AudioDecoderCandidates;
+  std::function<FilterCandidates()> splitters = [] { return SplitterCandidates(); };
+  std::function<FilterCandidates()> audio_decoders = [] { return AudioDecoderCandidates(); };
   std::function<FilterCandidates()> audio_renderers = [] { return AudioRendererCandidates(); };
   std::function<FilterCandidates()> video_decoders = &VideoDecoderCandidates;
   std::function<FilterCandidates(VideoRendererMessageThread*, HWND)> video_renderers =

@@ -3,9 +3,8 @@
 #include <algorithm>
 
 #include "platform/base/waitable_event.h"
-#include "playcore/common/structured_exception.h"
 #include "playcore/engine/create_media_source.h"
-#include "playcore/engine/pins.h"
+#include "playcore/engine/side_jobs/run_guarded.h"
 #include "playcore/formats/splitter/stream_reader.h"
 
 namespace playcore {
@@ -20,13 +19,10 @@ void MediaInfoExtractor::RunOnThread(const std::function<void()>& task) {
   if (!thread_.IsRunning()) return;
   base::WaitableEvent done(true, false);
   thread_.message_loop()->PostTask("MediaInfoExtractor", [&] {
-    try {
+    RunGuarded([&] {
       task();
-    } catch (const StructuredException& fault) {
-      ReportException(fault);
-    } catch (const std::bad_alloc&) {
-      // The task has failed.
-    }
+      return S_OK;
+    });
     done.Signal();
   });
   done.Wait();
@@ -101,13 +97,11 @@ int32_t MediaInfoExtractor::ReadPcm(void* buffer, int32_t size) {
 
 // A stream stays where a read has failed.
 bool MediaInfoExtractor::IsSourceUnreadable() {
-  if (!graph_) return false;
-  const auto source = graph_->Find<IBaseFilter>(kSourceFilter);
-  const auto stream =
-      zenmo::Query<ISourceStream>(FindFirstPin(source.get(), PinDirection::kOutput));
+  if (!source_) return false;
+  ISourceStream* stream = source_->stream();
   bool at_end = false;
   int64_t position = 0;
-  if (!stream || FAILED(stream->IsEOF(&at_end)) || at_end) return false;
+  if (FAILED(stream->IsEOF(&at_end)) || at_end) return false;
   stream->GetPosition(&position);
   uint8_t byte;
   uint32_t read = 0;

@@ -25,11 +25,14 @@
 namespace playcore {
 namespace {
 
-constexpr int kNoRenderer = 0;
+// The second is never raised: a video without a renderer is a failed open.
+enum BuilderError { kNoRenderer = 0, kVideoDevice = 1 };
 
 ErrorModule* Errors() {
   static ErrorModule* const module = base::DeleteAtExit(new ErrorModule(
-      "Graph Builder", {{kNoRenderer, {3, kNoAudioDevice, "No available audio device found"}}}));
+      "Graph Builder",
+      {{kNoRenderer, {3, kNoAudioDevice, "No available audio device found"}},
+       {kVideoDevice, {3, ErrorCodeRegistry::kNotAnnounced, "Video Device Error"}}}));
   return module;
 }
 

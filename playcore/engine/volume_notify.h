@@ -25,7 +25,7 @@ struct IAudioSessionEvents : IUnknown {
   ~IAudioSessionEvents() = default;
 };
 
-// Sound devices here know of no programs: so far nothing calls it.
+// It is registered with no session, by design: the player doesn't follow the system's mixer.
 class VolumeNotify : public zenmo::Implements<IAudioSessionEvents> {
  public:
   // The percentages before and after, 0 to 100; the first one counts from 0.

@@ -21,7 +21,7 @@ struct IOpenOptions : IUnknown {
   virtual int64_t GetStartPosition() = 0;
   // 0 or less for the end of the medium.
   virtual int64_t GetEndPosition() = 0;
-  // 1 for a medium whose left channel is the voice and whose right channel is
+  // 1 for a video whose left channel is the voice and whose right channel is
   // the music: SelectAudioTrack then picks one of the two for both sides.
   virtual int GetTrackMode() = 0;
   virtual int GetDiscTrackIndex() = 0;

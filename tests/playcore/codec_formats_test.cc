@@ -96,6 +96,40 @@ TEST(CodecFormats, IncludeTheSoundOfOtherSplitters) {
   }
 }
 
+// No splitter that is asked earlier takes one of them for its own.
+TEST(CodecFormats, IncludeTheRareOnes) {
+  const struct {
+    const char* file;
+    const char* arguments;
+  } files[] = {
+      {"rare.au", ""},
+      {"rare.avi", "-c:a mp3"},
+      {"rare.caf", ""},
+      {"rare.dts", "-strict -2"},
+      {"rare.eac3", ""},
+      {"rare.flv", "-c:a aac"},
+      {"rare.latm", "-c:a aac"},
+      {"rare.mlp", "-strict -2 -sample_fmt s16"},
+      {"rare.mpg", ""},
+      {"rare.rm", "-c:a ac3"},
+      {"rare.ts", ""},
+      {"rare.tta", "-sample_fmt s16"},
+      {"rare.voc", ""},
+      {"rare.w64", ""},
+      {"rare.webm", ""},
+      {"mp3.wav", "-c:a mp3"},
+      {"rf64.wav", "-rf64 always"},
+  };
+  for (const auto& file : files) {
+    SCOPED_TRACE(file.file);
+    const std::string path = MakeMedia(file.file, kNoise + std::string("-ac 2 ") + file.arguments);
+    const std::string pcm = Decode(path).value_or(Sound()).pcm;
+    const std::string expected = DecodeByFfmpeg(path, "s16le");
+    EXPECT_EQ(pcm.size(), expected.size());
+    EXPECT_TRUE(pcm == expected);
+  }
+}
+
 TEST(CodecFormats, PlayToTheirEndFromWhereASeekGoes) {
   Sink sink;
   auto player = CreatePlayer(&sink);

@@ -8,8 +8,10 @@
 #include "platform/base/encodings.h"
 #include "platform/graph/media_time.h"
 #include "platform/shared/testing/test_window.h"
+#include "playcore/audio/mixing/testing/mix_sounds.h"
 #include "playcore/include/media_error_event.h"
 #include "playcore/include/singing_control.h"
+#include "playcore/sources/network/testing/host_download.h"
 #include "tests/playcore/player_host.h"
 #include "tests/support/media.h"
 
@@ -143,6 +145,25 @@ TEST_F(OlderPlayer, KeepsSpectraForAHostThatComesLate) {
   ASSERT_GT(peaks.size(), 2u);
   EXPECT_EQ(peaks[1], 46);
   EXPECT_EQ(peaks.back(), 139);
+}
+
+TEST_F(OlderPlayer, PlaysTheHostsDownload) {
+  const auto download = zenmo::Make<HostDownload>(ReadFile(MakeTone(1)), [] { return INT64_MAX; });
+  player_->OpenP2PStream(download.get(), nullptr);
+  player_->Play();
+  ASSERT_TRUE(window_.WaitFor(0x2410, 5));
+  EXPECT_EQ(HeardStates(), (States{10, 4, 1, 5}));
+}
+
+TEST_F(OlderPlayer, MixesAVoiceIntoAFile) {
+  const Ear ear;
+  const auto mixer =
+      zenmo::Make<HostMixer>(OpenFile(WriteFile("voice.wav", ConstantWave(60, 4000))), 0);
+  const std::string song = WriteFile("song.wav", ConstantWave(60, 8000));
+  player_->OpenPathWithMixer(base::UTF8ToWide(song).c_str(), mixer.get(), nullptr);
+  player_->Play();
+  constexpr uint32_t kBoth = 11024 * 0x10001;
+  EXPECT_TRUE(ServeMessagesUntil([&] { return std::ranges::count(ear.Heard(), kBoth) > 0; }));
 }
 
 TEST_F(OlderPlayer, PlaysWithoutAWindow) {

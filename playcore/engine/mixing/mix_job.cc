@@ -3,7 +3,7 @@
 #include "platform/base/message_loop.h"
 #include "playcore/audio/asp_manager.h"
 #include "playcore/audio/mixing/pitch_transform_filter.h"
-#include "playcore/common/structured_exception.h"
+#include "playcore/engine/side_jobs/run_guarded.h"
 #include "playcore/sources/media_source.h"
 
 namespace playcore {
@@ -17,13 +17,7 @@ bool BreaksOff(LONG event) {
 }  // namespace
 
 void MixJob::Start(scoped_refptr<IAudioWriterEventSink> sink) {
-  HRESULT result = E_FAIL;
-  try {
-    result = BuildAndRun(sink);
-  } catch (const StructuredException& fault) {
-    ReportException(fault);
-  }
-  if (FAILED(result)) sink->OnError();
+  if (FAILED(RunGuarded([&] { return BuildAndRun(sink); }))) sink->OnError();
 }
 
 HRESULT MixJob::BuildAndRun(const scoped_refptr<IAudioWriterEventSink>& sink) {

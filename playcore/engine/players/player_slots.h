@@ -41,7 +41,7 @@ class PlayerSlots : public zenmo::Implements<Interfaces...> {
   }
   int StartRecording(const wchar_t* path, int64_t max_duration, IUnknown* events, int format,
                      int id) override {
-    engine().StartRecording(path, max_duration, events, format, id);
+    engine().StartRecording(path ? path : L"", max_duration, events, format, id);
     return 0;
   }
   int StopRecording(int id) override {

@@ -20,6 +20,8 @@ class SyncAudioInfomationExtractor : public zenmo::Implements<ISyncExtractor> {
     Close();
     const scoped_refptr<MediaSource> source = CreateMediaSourceFromStream(stream);
     if (!source) return false;
+    // The stream may come from a player whose stop has aborted it.
+    source->stream()->ClearAbort();
     auto graph = std::make_unique<PlaybackGraphBuilder>();
     auto collector = zenmo::Make<ResamplePCMCollector>();
     if (FAILED(

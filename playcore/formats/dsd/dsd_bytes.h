@@ -1,4 +1,4 @@
-// What the readers of one-bit audio share about bytes and times.
+// The times of one-bit audio, which its readers count in seconds.
 #pragma once
 
 #include <algorithm>

@@ -3,6 +3,7 @@
 #include "playcore/include/cd_track_info.h"
 
 ZENMO_EXPORT bool GetCDTrackInfo(const wchar_t* path, ICDTrackInfoSink* sink) {
+  if (!path) return false;
   std::vector<playcore::SuperCDTrackRecord> records;
   playcore::EnumerateSuperCDTracks(base::FilePath(path), &records);
   if (sink) {

@@ -167,8 +167,11 @@ TEST(SuperCDContainer, RefusesWhatItCannotPlay) {
       {"nothing", ""},
       {"other data", std::string(1000, 'x')},
       {"a rate of its own", MakeDsf({2, 3072000, Bytes(100'000)})},
-      {"65,535 channels", MakeDsdiff({DsdiffProperties(65535, 2822400),
-                                      MakeChunk("DSD ", std::string(65535 * 4704, '\0'))})},
+      {"7 channels",
+       MakeDsdiff({DsdiffProperties(7, 2822400), DsdiffSound({7, 2822400, Bytes(7 * 4704)})})},
+      // A compressed frame may be short, whatever it claims to hold.
+      {"65,535 channels",
+       MakeDsdiff({DsdiffProperties(65535, 2822400), DsdiffDstSound({Bytes(10)})})},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);

@@ -56,7 +56,7 @@ class MediaContainer {
   std::atomic<int64_t> duration{0};  // in units of 100 ns
   // Set before Open: the data must begin in this format.
   bool strictStart = true;
-  // False: the duration is a guess, and no reason to stop.
+  // False while the duration is a guess.
   bool durationKnown = true;
   int32_t bitRate = 1;  // bits per second
 };

@@ -81,6 +81,9 @@ class FakeSplitter : public BaseSplitter {
     for (int32_t stream : streams_) {
       scoped_refptr<AudioTrack> track = new AudioTrack(stream);
       track->format_tag = 1;
+      track->channels = 2;
+      track->sample_rate = 8000;
+      track->bits_per_sample = 8;
       track->average_bytes_per_second = 16000;
       track->BuildMediaType();
       AddOutputPin(std::make_unique<BaseSplitterOutputPin>(track->media_types, "FakePin", this,
@@ -482,6 +485,12 @@ TEST_F(SplitterTest, TellsTheFormatOfItsSound) {
   EXPECT_EQ(info->GetBitRate(nullptr), E_POINTER);
   EXPECT_EQ(info->GetBitRate(&rate), S_OK);
   EXPECT_EQ(rate, 128'000);
+  int16_t channels = -1, tag = -1, bits = -1;
+  info->GetChannels(&channels);
+  info->GetFormatTag(&tag);
+  info->GetSampleRate(&rate);
+  info->GetBitsPerSample(&bits);
+  EXPECT_EQ(std::tuple(channels, tag, rate, bits), std::tuple(2, 1, 8000, 8));
   char name[3];
   EXPECT_EQ(info->GetFormatName(name, 1), E_POINTER);
   EXPECT_EQ(info->GetFormatName(name, 3), S_OK);

@@ -206,42 +206,17 @@ HRESULT BaseSplitterOutputPin::DeliverNewSegment(REFERENCE_TIME start, REFERENCE
   return S_OK;
 }
 
-template <class Out, class Field>
-HRESULT BaseSplitterOutputPin::GetFromFormat(Out* out, Field field) {
-  if (!out) return E_POINTER;
+std::optional<WAVEFORMATEX> BaseSplitterOutputPin::ConnectedFormat() {
   MediaType type;
-  if (FAILED(ConnectionMediaType(&type)) || type.format_type != FORMAT_WaveFormatEx) return E_FAIL;
+  const bool is_wave =
+      SUCCEEDED(ConnectionMediaType(&type)) && type.format_type == FORMAT_WaveFormatEx;
   const auto* wave = type.Format<WAVEFORMATEX>();
-  if (!wave) return E_FAIL;
-  *out = static_cast<Out>(field(*wave));
-  return S_OK;
-}
-
-HRESULT BaseSplitterOutputPin::GetBitRate(int32_t* bits_per_second) {
-  return GetFromFormat(bits_per_second, [](const auto& wave) { return wave.nAvgBytesPerSec * 8; });
-}
-
-HRESULT BaseSplitterOutputPin::GetChannels(int16_t* channels) {
-  return GetFromFormat(channels, [](const auto& wave) { return wave.nChannels; });
-}
-
-HRESULT BaseSplitterOutputPin::GetFormatTag(int16_t* tag) {
-  return GetFromFormat(tag, [](const auto& wave) { return wave.wFormatTag; });
-}
-
-HRESULT BaseSplitterOutputPin::GetSampleRate(int32_t* rate) {
-  return GetFromFormat(rate, [](const auto& wave) { return wave.nSamplesPerSec; });
-}
-
-HRESULT BaseSplitterOutputPin::GetBitsPerSample(int16_t* bits) {
-  return GetFromFormat(bits, [](const auto& wave) { return wave.wBitsPerSample; });
+  return is_wave && wave ? std::optional(*wave) : std::nullopt;
 }
 
 HRESULT BaseSplitterOutputPin::GetFormatName(char* buffer, int32_t size) {
-  if (!buffer || size <= 1 || !splitter_->container()) return E_POINTER;
-  const std::string name = splitter_->container()->GetFormatName();
-  buffer[name.copy(buffer, size - 1)] = 0;
-  return S_OK;
+  MediaContainer* container = splitter_->container();
+  return container ? GiveName(container->GetFormatName(), buffer, size) : E_POINTER;
 }
 
 }  // namespace playcore

@@ -10,7 +10,7 @@
 #include "playcore/common/se_translated_thread.h"
 #include "playcore/formats/splitter/media_packet.h"
 #include "playcore/formats/splitter/parallel_coordinator.h"
-#include "playcore/include/get_audio_info.h"
+#include "playcore/include/base_audio_info.h"
 
 namespace playcore {
 
@@ -23,7 +23,7 @@ class BaseSplitter;
 // A pin without a partner has no thread, succeeds in everything and swallows its
 // packets.
 class BaseSplitterOutputPin
-    : public zenmo::ImplementsOn<base_classes_port::BaseOutputPin, IGetAudioInfo>,
+    : public zenmo::ImplementsOn<base_classes_port::BaseOutputPin, BaseAudioInfo>,
       public ParallelCooperator {
  public:
   // `name` is also that of the delivery thread.
@@ -59,11 +59,6 @@ class BaseSplitterOutputPin
   HRESULT DeliverNewSegment(REFERENCE_TIME start, REFERENCE_TIME stop, double rate) override;
 
   // IGetAudioInfo
-  HRESULT GetBitRate(int32_t* bits_per_second) override;
-  HRESULT GetChannels(int16_t* channels) override;
-  HRESULT GetFormatTag(int16_t* tag) override;
-  HRESULT GetSampleRate(int32_t* rate) override;
-  HRESULT GetBitsPerSample(int16_t* bits) override;
   HRESULT GetFormatName(char* buffer, int32_t size) override;
 
  protected:
@@ -80,9 +75,7 @@ class BaseSplitterOutputPin
   // A buffer with the packet in it.
   HRESULT MakeSample(MediaPacket* packet, scoped_refptr<IMediaSample>* out);
   HRESULT ReallocateBuffers(LONG size);
-  // Copies one field of the connection's wave format.
-  template <class Out, class Field>
-  HRESULT GetFromFormat(Out* out, Field field);
+  std::optional<WAVEFORMATEX> ConnectedFormat() override;
 
   SETranslatedThread delivery_thread_;
   base::Lock thread_lock_;  // for starting, stopping and posting

@@ -1,5 +1,5 @@
-// A filter library as another maker builds it, with two classes of a filter that does
-// nothing. After the second one has been made the library wants to stay.
+// A filter library as another maker builds it, with a filter that does nothing under every
+// class id but the null one. After kStaying has been made the library wants to stay.
 #include <atomic>
 
 #include "common/unknown.h"
@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr CLSID kIdle = GUID::Parse("6E1B0F5A-3C1D-4B8E-9F57-0A6D2B7C4E11");
 constexpr CLSID kStaying = GUID::Parse("6E1B0F5A-3C1D-4B8E-9F57-0A6D2B7C4E12");
 
 std::atomic<int> alive{0};
@@ -18,11 +17,11 @@ void* received_settings = nullptr;
 
 class IdleFilter : public zenmo::Implements<IBaseFilter> {
  public:
-  explicit IdleFilter(IUnknown* outer) : ImplementsOn(outer) { ++alive; }
+  IdleFilter(IUnknown* outer, REFCLSID clsid) : ImplementsOn(outer), clsid_(clsid) { ++alive; }
   ~IdleFilter() override { --alive; }
 
   HRESULT GetClassID(CLSID* out) override {
-    *out = kIdle;
+    *out = clsid_;
     return S_OK;
   }
   HRESULT Stop() override { return E_NOTIMPL; }
@@ -36,23 +35,31 @@ class IdleFilter : public zenmo::Implements<IBaseFilter> {
   HRESULT QueryFilterInfo(FilterInfo*) override { return E_NOTIMPL; }
   HRESULT JoinFilterGraph(IFilterGraph*, const wchar_t*) override { return E_NOTIMPL; }
   HRESULT QueryVendorInfo(std::wstring*) override { return E_NOTIMPL; }
+
+ private:
+  const CLSID clsid_;
 };
 
 class Factory : public zenmo::Implements<IClassFactory> {
  public:
+  explicit Factory(REFCLSID clsid) : clsid_(clsid) {}
+
   HRESULT CreateInstance(IUnknown* outer, REFIID iid, void** out) override {
-    scoped_refptr<IUnknown> filter((new IdleFilter(outer))->own_unknown());
+    scoped_refptr<IUnknown> filter((new IdleFilter(outer, clsid_))->own_unknown());
     return filter->QueryInterface(iid, out);
   }
   HRESULT LockServer(BOOL) override { return S_OK; }
+
+ private:
+  const CLSID clsid_;
 };
 
 }  // namespace
 
 ZENMO_EXPORT HRESULT DllGetClassObject(REFCLSID clsid, REFIID iid, void** out) {
-  if (clsid != kIdle && clsid != kStaying) return CLASS_E_CLASSNOTAVAILABLE;
+  if (clsid == GUID_NULL) return CLASS_E_CLASSNOTAVAILABLE;
   stays = clsid == kStaying;
-  return zenmo::Make<Factory>()->QueryInterface(iid, out);
+  return zenmo::Make<Factory>(clsid)->QueryInterface(iid, out);
 }
 
 ZENMO_EXPORT HRESULT DllCanUnloadNow() { return alive == 0 && !stays ? S_OK : S_FALSE; }

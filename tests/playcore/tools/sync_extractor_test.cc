@@ -186,6 +186,17 @@ TEST(SyncExtractor, RefusesCallsOutOfOrder) {
   EXPECT_EQ(number, -1);
 }
 
+TEST(SyncExtractor, OpensAStreamThatAPlayerHasStopped) {
+  const auto stream = OpenFile(ToneFile("tone.wav"));
+  Sink sink;
+  const auto player = CreatePlayer(&sink);
+  player->OpenStream(stream.get(), reinterpret_cast<void*>(1), nullptr);
+  ASSERT_TRUE(sink.WaitFor("opened 1"));
+  player->Stop();
+  ASSERT_TRUE(sink.WaitFor("stopped 1"));
+  EXPECT_TRUE(Create()->Open(stream.get()));
+}
+
 TEST(SyncExtractor, FailsWhenTheStreamCannotBeReadToItsEnd) {
   struct Breaking : DescriptorStream {
     using DescriptorStream::DescriptorStream;
