@@ -200,6 +200,11 @@ TEST_F(PlaybackTest, VolumeActsOnWhatIsHeardNow) {
   LONG volume = 0;
   EXPECT_EQ(S_OK, audio->get_Volume(&volume));
   EXPECT_EQ(-10000, volume);
+  LONG balance = 0;
+  EXPECT_EQ(S_OK, audio->put_Balance(300));
+  EXPECT_EQ(E_INVALIDARG, audio->put_Balance(10001));
+  EXPECT_EQ(S_OK, audio->get_Balance(&balance));
+  EXPECT_EQ(300, balance);
   const std::vector<uint32_t> heard = Heard();
   const std::vector<Stretch> runs = StretchesOf(heard);
   ASSERT_EQ(1u, runs.size());

@@ -9,8 +9,8 @@
 #include <thread>
 
 #include "platform/sound/direct_sound.h"
-#include "platform/sound/endpoints/endpoint.h"
 #include "platform/sound/silent_device.h"
+#include "platform/sound/testing/find_endpoint.h"
 #include "platform/sound/testing/test_device.h"
 #include "platform/sound/testing/test_playback.h"
 #include "platform/sound/wav_file_device.h"

@@ -5,7 +5,7 @@
 #include "common/unknown.h"
 #include "platform/graph/pcm_type.h"
 #include "platform/sound/endpoints/audio_client.h"
-#include "platform/sound/endpoints/endpoint.h"
+#include "platform/sound/testing/find_endpoint.h"
 #include "platform/sound/testing/memory_device.h"
 #include "platform/sound/testing/test_device.h"
 

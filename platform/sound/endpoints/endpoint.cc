@@ -88,10 +88,4 @@ std::vector<Endpoint*> GetEndpoints() {
   return list->Update();
 }
 
-int FindEndpoint(const PcmDevice* device) {
-  const std::vector<Endpoint*> endpoints = GetEndpoints();
-  const auto found = std::ranges::find(endpoints, device, &Endpoint::device);
-  return found == endpoints.end() ? -1 : static_cast<int>(found - endpoints.begin());
-}
-
 }  // namespace sound

@@ -50,7 +50,4 @@ class Endpoint {
 // gone, so an unplugged card never hands its place to the next one.
 std::vector<Endpoint*> GetEndpoints();
 
-// For tests: the index of the endpoint that stands on this device, or -1.
-int FindEndpoint(const PcmDevice* device);
-
 }  // namespace sound

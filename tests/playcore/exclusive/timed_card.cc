@@ -12,13 +12,12 @@
 
 namespace {
 
-constexpr int kFrameBytes = 4;
-
 TimedCard card;
 std::atomic<bool> in_use[2];  // by direction
 
 struct Stream : snd_pcm_ioplug_t {
   bool plays() const { return stream == SND_PCM_STREAM_PLAYBACK; }
+  size_t BytesOf(size_t frames) const { return snd_pcm_format_size(format, frames * channels); }
 
   bool running = false;
   std::chrono::steady_clock::time_point start;
@@ -48,8 +47,8 @@ int Prepare(snd_pcm_ioplug_t* io) {
 
 void PlayOut(Stream* stream, size_t frames) {
   std::lock_guard hold(card.mutex);
-  card.played.append(stream->unplayed, 0, frames * kFrameBytes);
-  stream->unplayed.erase(0, frames * kFrameBytes);
+  card.played.append(stream->unplayed, 0, stream->BytesOf(frames));
+  stream->unplayed.erase(0, stream->BytesOf(frames));
 }
 
 snd_pcm_sframes_t Pointer(snd_pcm_ioplug_t* io) {
@@ -73,11 +72,11 @@ snd_pcm_sframes_t Pointer(snd_pcm_ioplug_t* io) {
 snd_pcm_sframes_t Transfer(snd_pcm_ioplug_t* io, const snd_pcm_channel_area_t* areas,
                            snd_pcm_uframes_t offset, snd_pcm_uframes_t frames) {
   Stream& stream = StreamOf(io);
-  char* data = static_cast<char*>(areas->addr) + offset * kFrameBytes;
+  char* data = static_cast<char*>(areas->addr) + stream.BytesOf(offset);
   if (stream.plays()) {
-    stream.unplayed.append(data, frames * kFrameBytes);
+    stream.unplayed.append(data, stream.BytesOf(frames));
   } else {
-    std::memset(data, TimedCard::kCapturedByte, frames * kFrameBytes);
+    std::memset(data, TimedCard::kCapturedByte, stream.BytesOf(frames));
   }
   stream.transferred += frames;
   return frames;
@@ -110,11 +109,12 @@ const snd_pcm_ioplug_callback_t kCallbacks = [] {
 }();
 
 void LimitFormats(snd_pcm_ioplug_t* io) {
-  const unsigned access = SND_PCM_ACCESS_RW_INTERLEAVED, format = SND_PCM_FORMAT_S16_LE;
+  const unsigned access = SND_PCM_ACCESS_RW_INTERLEAVED;
+  const unsigned formats[] = {SND_PCM_FORMAT_S16_LE, SND_PCM_FORMAT_DSD_U32_BE};
   snd_pcm_ioplug_set_param_list(io, SND_PCM_IOPLUG_HW_ACCESS, 1, &access);
-  snd_pcm_ioplug_set_param_list(io, SND_PCM_IOPLUG_HW_FORMAT, 1, &format);
+  snd_pcm_ioplug_set_param_list(io, SND_PCM_IOPLUG_HW_FORMAT, std::size(formats), formats);
   snd_pcm_ioplug_set_param_minmax(io, SND_PCM_IOPLUG_HW_CHANNELS, 2, 2);
-  snd_pcm_ioplug_set_param_minmax(io, SND_PCM_IOPLUG_HW_RATE, 44100, 48000);
+  snd_pcm_ioplug_set_param_minmax(io, SND_PCM_IOPLUG_HW_RATE, 44100, 88200);
   snd_pcm_ioplug_set_param_minmax(io, SND_PCM_IOPLUG_HW_PERIOD_BYTES, 128, 65536);
   snd_pcm_ioplug_set_param_minmax(io, SND_PCM_IOPLUG_HW_PERIODS, 2, 32);
 }

@@ -1,5 +1,6 @@
-// An ALSA PCM plug-in, type "timed": a card for 16-bit stereo that behaves as hardware does.
+// An ALSA PCM plug-in, type "timed": a card that behaves as hardware does.
 //
+// It takes stereo of 16 bits, or of one-bit audio in words of 32.
 // It serves one stream in each direction, starts only when ALSA tells it to, keeps real time
 // from then on, wakes its stream once a period, and has underruns and overruns.
 #pragma once

@@ -107,6 +107,21 @@ TEST_P(PlayingOnTimedCard, AnUnpluggedCardFailsTheWrite) {
   EXPECT_TRUE(Eventually([&] { return FAILED(write()); }));
 }
 
+TEST_F(OnTimedCard, AsioPlaysOneBitAudioInTheCardsWords) {
+  std::string sound, words;
+  for (int i = 0; i < 20'000; ++i) {
+    sound += "aAbBcCdD";
+    words += "abcdABCD";
+  }
+  const auto plugged = sound::AddPcmDevice(sound::NewAlsaCard({"card", L"Timed"}));
+  ASIOOutput output;
+  output.SetDevice(static_cast<int>(GetAsioDriverNames().size()) - 1);
+  ASSERT_EQ(S_OK, output.Open(2'822'400, 2, 1, false));
+  ASSERT_EQ(S_OK, output.Write(sound.data(), static_cast<int>(sound.size())));
+  output.Drain();
+  EXPECT_TRUE(Eventually([&] { return card_.heard().starts_with(words + "\xAA"); }));
+}
+
 TEST_F(OnTimedCard, AMicrophoneGoesOnAfterAnOverrunAndEndsWhenItIsUnplugged) {
   const std::shared_ptr<sound::Microphone> microphone = sound::NewAlsaMicrophone("card", L"");
   int error = 0;

@@ -67,6 +67,14 @@ TEST_P(ExclusiveOutputTest, PlaysASoundBelowTheThresholdWhateverTheSessionsVolum
   EXPECT_TRUE(Heard(sound));
 }
 
+TEST_P(ExclusiveOutputTest, KeepsItsVolumeAndHasNoBalance) {
+  LONG value = 0;
+  EXPECT_EQ(S_OK, output->SetVolume(-600));
+  EXPECT_EQ(S_OK, output->GetVolume(&value));
+  EXPECT_EQ(-600, value);
+  EXPECT_EQ(S_FALSE, output->SetPan(300));
+}
+
 TEST_P(ExclusiveOutputTest, TenPausesLoseNothing) {
   const std::string sound = Noise(2 * kSecond);
   auto player = std::async(std::launch::async, [&] {

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/sound/endpoints/endpoint.h"
+#include "platform/sound/testing/find_endpoint.h"
 #include "platform/sound/testing/memory_device.h"
 #include "platform/sound/testing/test_device.h"
 
