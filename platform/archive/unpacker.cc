@@ -6,6 +6,7 @@
 namespace unpack {
 
 Status Unpacker::Start(size_t first, size_t entry) {
+  if (damage_ && first <= damage_->entry && damage_->entry < entry) return damage_->status;
   Status status = Status::kOk;
   if (!current_ || *current_ < first || *current_ >= entry) status = Enter(first, OpenAt(first));
   while (status == Status::kOk && *current_ < entry) {
@@ -22,18 +23,22 @@ Status Unpacker::Read(void* buffer, int64_t count) {
     const int piece = static_cast<int>(std::min<int64_t>(count - done, kPieceSize));
     const Status status = input_.IsAborted() ? Status::kInputFailed
                                              : Decode(static_cast<char*>(buffer) + done, piece);
-    if (status != Status::kOk) {
-      current_.reset();
-      return status;
-    }
+    if (status != Status::kOk) return Fail(*current_, status);
     left_ -= piece;
   }
   return Status::kOk;
 }
 
 Status Unpacker::Enter(size_t entry, Status status) {
-  current_ = status == Status::kOk ? std::optional(entry) : std::nullopt;
+  if (status != Status::kOk) return Fail(entry, status);
+  current_ = entry;
   left_ = SizeOf(entry);
+  return status;
+}
+
+Status Unpacker::Fail(size_t entry, Status status) {
+  current_.reset();
+  if (status != Status::kInputFailed) damage_ = {entry, status};
   return status;
 }
 

@@ -15,7 +15,8 @@ class Unpacker {
   virtual ~Unpacker() = default;
 
   // Goes to the entry's first byte. `first` is the entry at which decoding must begin to get
-  // there: in a solid archive, an entry repeats bytes of those before it.
+  // there: in a solid archive, an entry repeats bytes of those before it. Fails at once when
+  // the way leads through the entry that has failed last.
   Status Start(size_t first, size_t entry);
   // The next bytes of that entry, all or a failure. Start comes next after a failure.
   Status Read(void* buffer, int64_t count);
@@ -35,11 +36,18 @@ class Unpacker {
   Input& input_;
 
  private:
+  struct Damage {
+    size_t entry;
+    Status status;
+  };
+
   Status Enter(size_t entry, Status status);
+  Status Fail(size_t entry, Status status);
   Status DiscardRest();
 
   std::optional<size_t> current_;  // none without a decoder that can go on
   int64_t left_ = 0;               // of that entry
+  std::optional<Damage> damage_;
 };
 
 }  // namespace unpack

@@ -48,8 +48,10 @@ Status Rar5Unpacker::OpenAt(size_t entry) {
   int64_t end = 0;
   for (size_t i = entry; i < headers_.entries.size(); ++i) {
     const RarEntry& next = headers_.entries[i];
+    if (!next.is_packed()) continue;
+    if (next.solid_start != entry) break;
     end = next.data_position + next.packed_size;
-    if (next.is_packed()) excerpt->Append(next.position, end);
+    excerpt->Append(next.position, end);
   }
   // The library looks a few bytes beyond an entry's data.
   excerpt->Append(end, input_.size());

@@ -11,8 +11,8 @@
 namespace unpack {
 
 // The library can only begin at an archive's start, and gives up at the first entry that it
-// can't handle. So it is shown an archive of the main header and the packed entries from the
-// first one that is needed.
+// can't handle. So it is shown an archive of the main header, the first entry that is needed,
+// and the solid entries that go on from it.
 class Rar5Unpacker : public Unpacker {
  public:
   // Both outlive the unpacker.

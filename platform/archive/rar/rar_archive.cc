@@ -24,18 +24,8 @@ Status RarArchive::Read(size_t index, int64_t offset, void* buffer, int count) {
     if (offset + count > entry.packed_size) return Status::kCorrupt;
     return input_.Read(entry.data_position + offset, buffer, count);
   }
-  const Status status = offset == 0 ? StartUnpacking(index) : Status::kOk;
+  const Status status = offset == 0 ? unpacker_->Start(entry.solid_start, index) : Status::kOk;
   return status == Status::kOk ? unpacker_->Read(buffer, count) : status;
-}
-
-Status RarArchive::StartUnpacking(size_t entry) {
-  size_t first = entry;
-  for (size_t i = entry; i-- > 0 && entries()[first].is_solid;) {
-    if (!entries()[i].is_packed()) continue;
-    if (entries()[i].refusal != Status::kOk) return entries()[i].refusal;
-    first = i;
-  }
-  return unpacker_->Start(first, entry);
 }
 
 }  // namespace unpack

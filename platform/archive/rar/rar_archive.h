@@ -26,8 +26,6 @@ class RarArchive {
   Status Read(size_t entry, int64_t offset, void* buffer, int count);
 
  private:
-  Status StartUnpacking(size_t entry);
-
   Input& input_;
   RarHeaders headers_;
   std::unique_ptr<Unpacker> unpacker_;

@@ -4,6 +4,22 @@
 
 namespace unpack {
 
+namespace {
+
+void LinkSolidEntries(std::vector<RarEntry>& entries) {
+  const RarEntry* before = nullptr;
+  for (size_t i = 0; i < entries.size(); ++i) {
+    RarEntry& entry = entries[i];
+    if (!entry.is_packed()) continue;
+    const bool goes_on = entry.is_solid && before;
+    entry.solid_start = goes_on ? before->solid_start : i;
+    if (goes_on && entry.refusal == Status::kOk) entry.refusal = before->refusal;
+    before = &entry;
+  }
+}
+
+}  // namespace
+
 RarHeaders ReadRarHeaders(Input& input) {
   constexpr std::string_view kOldSignature("Rar!\x1A\x07\x00", 7);
   constexpr std::string_view kRar5Signature("Rar!\x1A\x07\x01\x00", 8);
@@ -21,6 +37,7 @@ RarHeaders ReadRarHeaders(Input& input) {
     headers.status = read_header(input, &position, &headers);
   }
   if (headers.status == Status::kOk && !headers.main_header_end) headers.status = Status::kCorrupt;
+  LinkSolidEntries(headers.entries);
   return headers;
 }
 

@@ -23,7 +23,8 @@ struct RarEntry {
   bool is_stored = false;
   bool is_solid = false;    // its decoding goes on from the packed entry before
   bool has_content = true;  // not a folder, a link, or of unknown size
-  // Why its bytes can't be had, if the header says so.
+  size_t solid_start = 0;   // of a packed entry: the one at which its decoding begins
+  // Why its bytes can't be had, if its header says so, or that of an entry that it goes on from.
   Status refusal = Status::kOk;
 
   bool is_packed() const { return has_content && !is_stored; }

@@ -9,9 +9,10 @@
 namespace playcore {
 namespace {
 
-// A sheet that packs into 100 bytes can give tracks of 8 MB. Once an archive's sheets have given
-// so many bytes of them, some 100,000 usual tracks, its further sheets have none.
-constexpr size_t kMostCueTrackBytes = 48 << 20;
+// A sheet that packs into 100 bytes can have a text of 1 MB and give tracks of 8 MB. Once an
+// archive's sheets have so many bytes of both, some 100,000 usual tracks, its further sheets
+// have none.
+constexpr size_t kMostCueBytes = 48 << 20;
 
 size_t BytesOf(const std::vector<ArchiveTrack>& tracks) {
   size_t bytes = 0;
@@ -103,7 +104,7 @@ bool Archive::Open() {
 Archive::Contents Archive::Walk(int32_t last_index) {
   Contents contents;
   int32_t index = 0;
-  size_t cue_track_bytes = 0;
+  size_t cue_bytes = 0;
   for (; !extractor_->done() && !extractor_->Stat(); extractor_->Next()) {
     const std::wstring title = EntryName(*extractor_);
     const base::FilePath name(title);
@@ -114,9 +115,9 @@ Archive::Contents Archive::Walk(int32_t last_index) {
 
     if (!item.is_sheet) {
       item.tracks.push_back({.title = title, .size = extractor_->size()});
-    } else if (cue_track_bytes < kMostCueTrackBytes) {
+    } else if (cue_bytes < kMostCueBytes) {
       item.tracks = ParseCueEntry();
-      cue_track_bytes += BytesOf(item.tracks);
+      cue_bytes += std::min(extractor_->size(), CueSheet::kLargestSize) + BytesOf(item.tracks);
       // Behind a sheet that wasn't read, the indices would be wrong.
       if (item.tracks.empty() && abort_ && abort_->ShouldAbort()) break;
     }

@@ -105,5 +105,12 @@ TEST(Archive, BoundsWhatManySmallSheetsCost) {
   EXPECT_TRUE(Open(path)->SeekTrack(tracks.back().index));
 }
 
+TEST(Archive, BoundsWhatLongSheetsWithoutTracksCost) {
+  Members members(48, {.name = "long.cue", .bytes = "", .size = 1 << 20});
+  members.push_back({"A.cue", kSheet});
+  members.push_back({"A.wav", "00005000"});
+  EXPECT_EQ(Describe(RarFile("a.rar", RarKind::kStored, members)), "0:A.wav:0=00005000 ");
+}
+
 }  // namespace
 }  // namespace playcore

@@ -1,10 +1,12 @@
 #include <gtest/gtest.h>
 #include <zlib.h>
 
+#include <cstring>
 #include <map>
 
 #include "platform/base/encodings.h"
 #include "playcore/sources/archive/extractors/extractor_types.h"
+#include "playcore/sources/archive/extractors/std_file_reader.h"
 #include "playcore/sources/archive/testing/sample_archives.h"
 
 namespace playcore {
@@ -100,6 +102,11 @@ TEST(Extractors, GiveBackWhatWentInto7zGzipAndPlainFiles) {
   const Entries one = {{L"a.wav", kFirst}};
   const std::string gzip = RunArchiver("a.wav.gz", R"(gzip -c "$@" > "$OUT")", {{"x", kFirst}});
   EXPECT_TRUE(Extract(gzip) == one);
+  Gzip_Extractor again;
+  again.SetPath(gzip);
+  again.SeekInEntry(1000);
+  EXPECT_STREQ(again.SeekEntry(again.FormatTell() + 1), nullptr);
+  EXPECT_TRUE(Rest(again) == kFirst);
   std::string huge = ReadFile(gzip);
   huge.back() = '\x80';
   EXPECT_EQ(Extract(WriteFile("a.wav.gz", huge))[L"a.wav"],
@@ -195,11 +202,91 @@ TEST(Rar_Extractor, GoesOnOverAnEmptyEntryOfASolidArchive) {
   }
 }
 
+TEST(Rar_Extractor, GoesOnOverAStoredEntryOfASolidArchive) {
+  const Members members = {
+      {"a", kFirst}, {.name = "cover", .bytes = "jpg", .is_stored = true}, {"b", kSecond}};
+  Entries expected = {{L"a", kFirst}, {L"cover", "jpg"}, {L"b", kSecond}};
+  EXPECT_TRUE(Extract(RarFile("a.rar", RarKind::kRar5Solid, members)) == expected);
+  expected[L"b"] = " corrupt file";
+  EXPECT_TRUE(Extract(RarFile("a.rar", RarKind::kSolid, members)) == expected)
+      << "libunarr drops its dictionary there";
+}
+
+TEST(Rar_Extractor, RefusesWhatGoesOnFromAnEncryptedEntry) {
+  const Members members = {
+      {"a", "good"}, {.name = "b", .bytes = "1234", .is_encrypted = true}, {"c", "5"}, {"d", "6"}};
+  const std::string encrypted = " unsupported file feature; RAR encryption not supported";
+  for (RarKind kind : {RarKind::kSolid, RarKind::kRar5Solid}) {
+    EXPECT_EQ(Extract(RarFile("a.rar", kind, members)),
+              (Entries{{L"a", "good"}, {L"b", encrypted}, {L"c", encrypted}, {L"d", encrypted}}));
+  }
+}
+
+TEST(Rar_Extractor, UnpacksItsWayToADamagedSolidEntryOnlyOnce) {
+  // Is asked once for each piece that is unpacked.
+  struct CountingReader : Std_File_Reader {
+    bool IsAborted() override { return ++pieces < 0; }
+    int pieces = 0;
+  };
+  Members members = {{"a", kFirst}, {.name = "damaged", .bytes = "1234", .crc_error = 1}};
+  members.resize(100, {"behind", "5678"});
+  for (RarKind kind : {RarKind::kSolid, RarKind::kRar5Solid}) {
+    auto file = std::make_unique<CountingReader>();
+    const int& pieces = file->pieces;
+    file->Open(RarFile("a.rar", kind, members));
+    Rar_Extractor rar;
+    ASSERT_STREQ(rar.OpenReader(std::move(file)), nullptr);
+    EXPECT_TRUE(Rest(rar) == kFirst);
+    for (rar.Next(); !rar.done(); rar.Next()) EXPECT_EQ(Rest(rar), " corrupt file");
+    EXPECT_LT(pieces, 30);
+    rar.Rewind();
+    EXPECT_TRUE(Rest(rar) == kFirst);
+  }
+}
+
 TEST(Rar_Extractor, EndsTheListAtADamagedHeader) {
   for (RarKind kind : {RarKind::kStored, RarKind::kRar5Stored}) {
     std::string bytes = MakeRar(kind, {{"a", "1"}, {"second", "2"}, {"c", "3"}});
     bytes[bytes.find("second")] = 'S';
     EXPECT_EQ(Extract(WriteFile("a.rar", bytes)), (Entries{{L"a", "1"}, {L"", " corrupt file"}}));
+  }
+}
+
+// Changes a byte of the header at a position, behind its size, and makes its CRC right again.
+void ForgeRarHeader(std::string& archive, size_t position, std::minstd_rand& random) {
+  const bool is_rar5 = archive[6] == 1;
+  auto* header = reinterpret_cast<Bytef*>(&archive[position]);
+  const size_t crc_size = is_rar5 ? 4 : 2;
+  const size_t size = is_rar5 ? 5 + header[4] : header[5];
+  const size_t changed = crc_size + random() % (size - crc_size);
+  if (is_rar5 ? changed == 4 : changed == 5 || changed == 6) return;
+  header[changed] = random() % 2 ? random() : header[changed] ^ 1 << random() % 8;
+  const uint32_t crc = crc32_z(0, header + crc_size, size - crc_size);
+  std::memcpy(header, &crc, crc_size);
+}
+
+TEST(Rar_Extractor, GivesNoMoreThanItsBytesWhateverSoundHeadersSay) {
+  const std::string first = Noise(300);
+  const Members members = {{"a", first, u"歌é.mp3"},
+                           {.name = "cd", .bytes = "", .is_folder = true},
+                           {"b", SolidStart(first) + first}};
+  std::minstd_rand random(1);
+  for (RarKind kind : {RarKind::kStored, RarKind::kVersion20, RarKind::kSolid, RarKind::kRar5Stored,
+                       RarKind::kRar5Solid}) {
+    const std::string path = RarFile("a.rar", kind, members);
+    const std::string good = ReadFile(path);
+    std::vector<size_t> headers = {kind >= RarKind::kRar5Stored ? 8u : 7u};
+    Rar_Extractor rar;
+    for (rar.SetPath(path); !rar.done(); rar.Next()) headers.push_back(rar.FormatTell());
+    for (int round = 0; round < 100; ++round) {
+      std::string bytes = good;
+      for (int i = 0; i <= round % 4; ++i) {
+        ForgeRarHeader(bytes, headers[random() % headers.size()], random);
+      }
+      for (const auto& [name, result] : Extract(WriteFile("a.rar", bytes))) {
+        EXPECT_LT(result.size(), good.size()) << round;
+      }
+    }
   }
 }
 
@@ -211,8 +298,10 @@ TEST(Rar_Extractor, TellsCodedNamesAndTimes) {
 
   setenv("TZ", "UTC", 1);
   tzset();
-  rar.SetPath(RarFile("a.rar", RarKind::kRar5, {{"a", "1"}}));
-  EXPECT_EQ(rar.dos_time(), kRarDosTime);
+  for (RarKind kind : {RarKind::kRar5, RarKind::kRar5Stored}) {
+    rar.SetPath(RarFile("a.rar", kind, {{"a", "1"}}));
+    EXPECT_EQ(rar.dos_time(), kRarDosTime);
+  }
 }
 
 TEST(Extractors, SeekInAStoredEntryWithoutReadingAndThenCheckNoCrc) {

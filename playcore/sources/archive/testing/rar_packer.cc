@@ -154,7 +154,7 @@ std::string CodedName(const std::u16string& name) {
 }
 
 std::string OldEntry(RarKind kind, const RarMember& member, bool is_solid, bool repeats) {
-  const bool is_stored = kind == RarKind::kStored || member.is_folder;
+  const bool is_stored = kind == RarKind::kStored || member.is_folder || member.is_stored;
   const std::string data = is_stored                     ? member.bytes
                            : kind == RarKind::kVersion20 ? PackVersion20(member.bytes)
                                                          : PackVersion29(member.bytes, repeats);
@@ -190,19 +190,24 @@ std::string Rar5Header(const std::string& body) {
 }
 
 std::string Rar5Entry(RarKind kind, const RarMember& member, bool is_solid, bool repeats) {
-  const bool is_stored = kind == RarKind::kRar5Stored || member.is_folder;
+  const bool is_stored = kind == RarKind::kRar5Stored || member.is_folder || member.is_stored;
   const std::string data = is_stored ? member.bytes : PackRar5(member.bytes, repeats);
+  // The time has two places: one kind has it in the extra area, in units of 100 ns since 1601.
+  const bool has_time_extra = kind == RarKind::kRar5Stored;
+  const uint64_t file_time = (kRarUnixTime + uint64_t{11'644'473'600}) * 10'000'000;
   const std::string extra =
-      member.is_encrypted ? Numbers({36, 1, 0, 0, 15}) + std::string(32, 's') : "";
+      (member.is_encrypted ? Numbers({36, 1, 0, 0, 15}) + std::string(32, 's') : "") +
+      (has_time_extra ? Numbers({10, 3, 2}) + LittleEndian(file_time) : "");
+  const uint64_t file_flags = (member.is_folder ? 1 : 0) | (has_time_extra ? 0 : 2) | 4;
   const uint64_t flags = 2 | (extra.empty() ? 0 : 1) | (member.is_split ? 0x10 : 0);
   const uint64_t compression =
       (is_solid ? 0x40 : 0) | (is_stored ? 0 : 3 << 7) | member.dictionary << 10;
-  return Rar5Header(Numbers({2, flags}) + (extra.empty() ? "" : Numbers({extra.size()})) +
-                    Numbers({data.size(), member.is_folder ? 7u : 6u,
-                             member.size.value_or(member.bytes.size()), 0x20}) +
-                    LittleEndian(kRarUnixTime) +
-                    LittleEndian(Crc(member.bytes) ^ member.crc_error) +
-                    Numbers({compression, 0, member.name.size()}) + member.name + extra) +
+  return Rar5Header(
+             Numbers({2, flags}) + (extra.empty() ? "" : Numbers({extra.size()})) +
+             Numbers({data.size(), file_flags, member.size.value_or(member.bytes.size()), 0x20}) +
+             (has_time_extra ? "" : LittleEndian(kRarUnixTime)) +
+             LittleEndian(Crc(member.bytes) ^ member.crc_error) +
+             Numbers({compression, 0, member.name.size()}) + member.name + extra) +
          data;
 }
 
@@ -224,11 +229,11 @@ std::string MakeRar(RarKind kind, const std::vector<RarMember>& members,
   }
   const RarMember* before = nullptr;
   for (const RarMember& member : members) {
-    const bool goes_on = is_solid && before && !member.is_folder;
+    const bool goes_on = is_solid && before && !member.is_folder && !member.is_stored;
     const bool repeats =
         goes_on && before->bytes.size() >= 4 && member.bytes.starts_with(SolidStart(before->bytes));
     archive += (is_rar5 ? Rar5Entry : OldEntry)(kind, member, goes_on, repeats);
-    if (!member.bytes.empty()) before = &member;
+    if (!member.bytes.empty() && !member.is_stored) before = &member;
   }
   return archive + (is_rar5 ? Rar5Header(Numbers({5, 0, 0})) : OldHeader(0x7B, 0x4000, ""));
 }

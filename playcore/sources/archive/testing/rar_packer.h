@@ -16,6 +16,7 @@ struct RarMember {
   std::string bytes;
   std::u16string unicode_name = {};  // of the old form
   bool is_folder = false;
+  bool is_stored = false;  // whatever the archive's kind
   // What the header claims, against the truth.
   std::optional<uint64_t> size = {};
   uint32_t crc_error = 0;
