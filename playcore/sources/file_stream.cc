@@ -12,6 +12,7 @@ scoped_refptr<FileStream> FileStream::Open(const base::FilePath& path) {
 
 FileStream::FileStream(const base::FilePath& path, IUnknown* outer, HRESULT* result)
     : CachedStream(outer) {
+  if (FAILED(*result)) return;
   file_ = base::OpenRegularFile(path);
   *result = file_.is_valid() ? S_OK : E_FAIL;
 }

@@ -12,7 +12,8 @@ class FileStream : public CachedStream<ISourceStream> {
   static scoped_refptr<FileStream> Open(const base::FilePath& path);
 
   // For a stream that is a part of `outer`. `*result` becomes E_FAIL when the
-  // path isn't a file that can be read; such a stream has no bytes.
+  // path isn't a file that can be read; such a stream has no bytes. A result
+  // that is a failure already stays, and nothing is opened.
   FileStream(const base::FilePath& path, IUnknown* outer, HRESULT* result);
 
  protected:

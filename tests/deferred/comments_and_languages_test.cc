@@ -1,3 +1,5 @@
+#include "deferred/include/lyric_upload_manager.h"
+#include "deferred/include/lyric_vote_manager.h"
 #include "platform/base/values.h"
 #include "tests/deferred/lyric_host.h"
 
@@ -102,6 +104,17 @@ TEST_F(LyricHostTest, SongLanguagesComeFromTheServiceOrTheStore) {
   EXPECT_EQ(loader->AsyncRequestSongLanguage(old, nullptr), -1);
 }
 
+TEST_F(LyricHostTest, SongLanguagesWaitForASlowStore) {
+  language_store_->is_slow = true;
+  Init();
+  auto notify = zenmo::Make<LanguageNotify>();
+  storage_->song_language_loader()->AsyncRequestSongLanguage(HashOf("a"), notify.get());
+  // Runs behind the request's first try.
+  language_store_->waiting->OnQueryResult({{HashOf("a"), 9, base::Time::Now()}});
+  EXPECT_EQ(notify->languages.Take(), (Language{1, true, 9}));
+  EXPECT_TRUE(network_->posted.TakeAll().empty());
+}
+
 TEST_F(LyricHostTest, SongLanguageFailuresAnswerOther) {
   Init();
   using lyric::NetworkErrorType;
@@ -126,9 +139,24 @@ TEST_F(LyricHostTest, SongLanguageFailuresAnswerOther) {
     EXPECT_EQ(language_store_->inserted.TakeAll().size(), static_cast<size_t>(c.stored));
   }
   EXPECT_EQ(storage_->song_language_loader()->GetSongLanguageName(30), L"匈牙利语");
+  EXPECT_EQ(storage_->song_language_loader()->GetSongLanguageByName(L" 匈牙利语 "), 30);
   for (int number : {-1, 31, 32}) {
     EXPECT_EQ(storage_->song_language_loader()->GetSongLanguageName(number), L"其他");
   }
+}
+
+TEST_F(LyricHostTest, VotesAndUploadsSendNothing) {
+  Init();
+  network_->Answer("", {});
+  const base::MD5Digest hash = HashOf("a");
+  storage_->vote()->AsyncVote1(L"a", 1, hash, 1, 1, 1, 1);
+  storage_->vote()->AsyncVote2(L"a", 1, hash, 1, 1, 1);
+  storage_->vote()->AsyncVote3(L"a", 1, hash, 1, 1, 1);
+  lyric::ILyricUploadManager* uploader = storage_->uploader();
+  EXPECT_FALSE(uploader->AsyncCanUploadLyric(1, 1, 1, L"a", L"b", 1, hash, nullptr));
+  EXPECT_FALSE(uploader->AsyncUploadLyric(1, 1, 1, 1, L"a", L"b", L"c", 1, hash, {'x'}, nullptr));
+  storage_->ShutdownService();
+  EXPECT_TRUE(network_->requests.TakeAll().empty());
 }
 
 }  // namespace

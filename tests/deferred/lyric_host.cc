@@ -64,7 +64,11 @@ bool TestLyricStore::Delete(const base::MD5Digest* key) {
 }
 
 void TestLyricStore::QueryAll(lyric::ILyricInfoPersistenceQueryResponser* responser) {
-  responser->OnQueryResult(records);
+  if (is_slow) {
+    waiting = responser;
+  } else {
+    responser->OnQueryResult(records);
+  }
 }
 
 bool TestLanguageStore::Insert(const lyric::SongLanguageInfo* info) {
@@ -79,7 +83,11 @@ bool TestLanguageStore::Update(const base::MD5Digest* hash, const lyric::SongLan
 }
 
 void TestLanguageStore::QueryAll(lyric::ISongLanguagePersistenceQueryResponser* responser) {
-  responser->OnQueryResult(records);
+  if (is_slow) {
+    waiting = responser;
+  } else {
+    responser->OnQueryResult(records);
+  }
 }
 
 LyricHostTest::LyricHostTest() : folder_(NewFolder()) {}

@@ -55,6 +55,9 @@ class TestLyricStore : public zenmo::Implements<lyric::ILyricPersistenceContext>
 
   // What it holds when it is asked.
   std::vector<std::shared_ptr<lyric::LyricInfo>> records;
+  // A slow store leaves the answer to the test.
+  bool is_slow = false;
+  scoped_refptr<lyric::ILyricInfoPersistenceQueryResponser> waiting;
   Mailbox<lyric::LyricInfo> inserted;
   Mailbox<lyric::LyricInfo> updated;
   Mailbox<base::FilePath> deleted;
@@ -68,6 +71,8 @@ class TestLanguageStore : public zenmo::Implements<lyric::ISongLanguagePersisten
   void QueryAll(lyric::ISongLanguagePersistenceQueryResponser* responser) override;
 
   std::vector<lyric::SongLanguageInfo> records;
+  bool is_slow = false;
+  scoped_refptr<lyric::ISongLanguagePersistenceQueryResponser> waiting;
   Mailbox<lyric::SongLanguageInfo> inserted;
   Mailbox<lyric::SongLanguageInfo> updated;
 };

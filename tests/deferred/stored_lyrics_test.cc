@@ -117,6 +117,22 @@ TEST_F(StoredLyrics, ScansTheFolderAndFindsTheSong) {
   }
 }
 
+TEST_F(StoredLyrics, TheScanWaitsForASlowStore) {
+  lyric_store_->is_slow = true;
+  Init();
+  const lyric::LyricAutoLoadInfo song = {.name = L"A - Title", .song_hash = HashOf("song")};
+  const base::FilePath path = WriteFile(
+      storage_->lyric_loader()->MakeLyricFileName(song.name, song.song_hash, 12, Ms(-500)),
+      PackKrc("[id:12]\n[offset:-500]"));
+  EXPECT_TRUE(path.value().ends_with(L"-12-FFFFFE0C.krc"));
+  EXPECT_EQ(Load(song, true).code, lyric::kNoLyric);
+  EXPECT_FALSE(Add(path));
+
+  lyric_store_->waiting->OnQueryResult({});
+  EXPECT_EQ(lyric_store_->inserted.Take().song_hash, song.song_hash) << "without a further request";
+  EXPECT_EQ(Load(song, true).file->GetPath(), path);
+}
+
 TEST_F(StoredLyrics, SongWithoutHashGetsNoStrangersLyric) {
   WriteFile(L"Stranger.krc", PackKrc("[id:$00000001]"));
   lyric_store_->records = {Record(L"Stranger.krc", 1)};

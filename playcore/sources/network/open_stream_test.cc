@@ -9,6 +9,7 @@
 #include "platform/base/encodings.h"
 #include "playcore/include/player_settings.h"
 #include "playcore/sources/network/testing/short_limits.h"
+#include "playcore/sources/protocols/ftp/ftp_stream.h"
 #include "tests/support/servers/ftp_server.h"
 #include "tests/support/servers/microsocks.h"
 #include "tests/support/servers/nginx.h"
@@ -201,6 +202,29 @@ TEST(OpenFtp, ListensWhenPasvIsRefusedAndNeedsNoSize) {
   EXPECT_THAT(server.WaitForSessions(1), ElementsAre("USER anonymous", "PASS me@localhost", "PASV",
                                                      StartsWith("PORT 127,0,0,1,"), "TYPE I",
                                                      "SIZE /a.mp3", "RETR /a.mp3", "QUIT"));
+}
+
+TEST(OpenFtp, UsesTheExtendedCommandsOverIpv6) {
+  for (const char* refused : {"", "EPSV"}) {
+    SCOPED_TRACE(refused);
+    FtpServer server({.refused = refused, .listens_on_ipv6 = true});
+    if (server.ipv6_port() == 0) GTEST_SKIP() << "the machine has no IPv6";
+    server.Put("a.mp3", "song");
+    ParsedUrl url = *ParseUrl("ftp://localhost/a.mp3");
+    url.host = "::1";  // as a name may lead to; an address can't say it
+    url.port = server.ipv6_port();
+    {
+      const StopSignal stop;
+      FtpStream stream(url, {}, &stop);
+      ASSERT_TRUE(stream.Start());
+      char bytes[8] = {};
+      stream.Read(bytes, sizeof(bytes) - 1);
+      EXPECT_STREQ(bytes, "song");
+    }
+    const std::vector<std::string> commands = server.WaitForSessions(1);
+    EXPECT_THAT(commands, Contains("EPSV"));
+    EXPECT_THAT(commands, Contains(StartsWith("EPRT |2|::1|")).Times(*refused ? 1 : 0));
+  }
 }
 
 TEST(OpenFtp, SendsNoCommandOfTheAddressAndTriesFourTimes) {

@@ -92,6 +92,9 @@ TEST_F(Cache, EndsAsTheServerDoes) {
     Serve(c.told, c.sent, c.sent);
     EXPECT_EQ(Read(c.sent), kSong.substr(0, c.sent));
     EXPECT_FALSE(cache_->HasMissedData());
+    int64_t ahead = -1;
+    EXPECT_EQ(cache_->GetBufferedTotal(&ahead), S_OK);
+    EXPECT_EQ(ahead, 0);
     EXPECT_EQ(Read(1), "");
     EXPECT_TRUE(IsEof());
     EXPECT_EQ(Size(), c.size);

@@ -91,6 +91,18 @@ TEST_P(SlowSong, PausesAndGoesOnFromTheHostsDownload) {
 INSTANTIATE_TEST_SUITE_P(Formats, SlowSong, testing::Values("mp3", "flac"),
                          [](const auto& info) { return info.param; });
 
+TEST(ArrivingSong, IsScannedAheadThroughTheHostsBufferedReads) {
+  const std::string song = ReadFile(MakeSteadySong("scanned.mp3", 60, "-q:a 5 -write_xing 0"));
+  const auto download = zenmo::Make<HostDownload>(song, [&] { return std::ssize(song) * 3 / 4; });
+  Sink sink;
+  const auto player = CreatePlayer(&sink);
+  player->OpenP2PStream(download.get(), nullptr, nullptr);
+  player->Play();
+  ASSERT_TRUE(sink.WaitFor("playing 0", 60));
+  EXPECT_TRUE(ServeMessagesUntil([&] { return download->buffered_reads > 0; },
+                                 base::TimeDelta::FromSeconds(30)));
+}
+
 // ---- Seeks and excerpts
 
 TEST(ArrivingSong, SoundsFromItsFirstSecondsAndSeeksAsFarAsItHasCome) {

@@ -9,7 +9,7 @@ from pyftpdlib.authorizers import DummyAuthorizer
 from pyftpdlib.handlers import FTPHandler
 from pyftpdlib.servers import FTPServer
 
-port, passive_address, refused = sys.argv[1:]
+port, passive_address, refused, ipv6 = sys.argv[1:]
 
 class Handler(FTPHandler):
     authorizer = DummyAuthorizer()
@@ -27,6 +27,11 @@ class Handler(FTPHandler):
 
 Handler.authorizer.add_anonymous("files")
 Handler.authorizer.add_user("localhost", "p@ss", "files")
+with open("ipv6_port", "w") as file:
+    try:
+        print(FTPServer(("::1", 0), Handler).address[1] if ipv6 else 0, file=file)
+    except OSError:
+        print(0, file=file)
 FTPServer(("127.0.0.1", int(port)), Handler).serve_forever()
 )";
 
@@ -35,7 +40,12 @@ FTPServer(("127.0.0.1", int(port)), Handler).serve_forever()
 FtpServer::FtpServer(const Options& options) {
   Put(".keep", "");
   process_.Start({"python3", "-X", "utf8", process_.Write("server.py", kProgram),
-                  std::to_string(port()), options.passive_address, options.refused});
+                  std::to_string(port()), options.passive_address, options.refused,
+                  options.listens_on_ipv6 ? "yes" : ""});
+}
+
+int FtpServer::ipv6_port() const {
+  return std::stoi(process_.WaitForLines("ipv6_port", "", 1).at(0));
 }
 
 std::string FtpServer::Url(const std::string& path) const {

@@ -11,12 +11,15 @@ class FtpServer {
   struct Options {
     std::string passive_address = {};  // what PASV names instead of its own
     std::string refused = {};          // commands that it doesn't know: "PASV SIZE"
+    bool listens_on_ipv6 = false;      // on ::1, too
   };
 
   FtpServer() : FtpServer(Options()) {}
   explicit FtpServer(const Options& options);
 
   uint16_t port() const { return process_.port(); }
+  // 0 when it wasn't asked for, or the machine has no IPv6.
+  int ipv6_port() const;
   std::string Url(const std::string& path) const;
   void Put(const std::string& name, std::string_view bytes) const {
     process_.Write("files/" + name, bytes);

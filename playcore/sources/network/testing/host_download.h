@@ -26,6 +26,7 @@ class HostDownload : public zenmo::Unknown, public ILegacyP2PStream {
   }
 
   std::atomic<int> reads{0};
+  std::atomic<int> buffered_reads{0};          // of these
   std::atomic<int64_t> fails_from{INT64_MAX};  // a position
 
   HRESULT QueryInterface(REFIID iid, void** out) override { return OuterQueryInterface(iid, out); }
@@ -40,7 +41,10 @@ class HostDownload : public zenmo::Unknown, public ILegacyP2PStream {
     position_ += count;
     return static_cast<int32_t>(count);
   }
-  int32_t ReadBuffered(uint8_t* buffer, int32_t size) override { return Read(buffer, size); }
+  int32_t ReadBuffered(uint8_t* buffer, int32_t size) override {
+    ++buffered_reads;
+    return Read(buffer, size);
+  }
   bool IsEOF() override { return position_ >= GetSize(); }
   int64_t GetPosition() override { return position_; }
   void Seek(int64_t position) override { Note("seek ", position_ = position); }
