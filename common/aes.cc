@@ -5,6 +5,8 @@
 #include <climits>
 #include <memory>
 
+#include "platform/base/openssl_lifetime.h"
+
 namespace zenmo {
 namespace {
 

@@ -3,6 +3,7 @@
 #include <openssl/evp.h>
 
 #include "platform/base/numbers.h"
+#include "platform/base/openssl_lifetime.h"
 #include "platform/base/strings.h"
 
 namespace base {

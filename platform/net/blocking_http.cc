@@ -71,8 +71,7 @@ BlockingResult FetchBlocking(const BlockingRequest& request, const BodyReader& r
     headers.Append("Content-Type:");
     headers.Append("Expect:");
     curl_easy_setopt(handle, CURLOPT_HTTPHEADER, headers.get());
-    curl_easy_setopt(handle, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(request.body->size()));
-    curl_easy_setopt(handle, CURLOPT_POSTFIELDS, request.body->empty() ? "" : request.body->data());
+    curl::SetPostBody(easy, *request.body);
   }
 
   Transfer transfer{easy, reader};

@@ -5,6 +5,7 @@
 
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
+#include "platform/base/openssl_lifetime.h"
 #include "platform/base/path_service.h"
 #include "platform/base/settings.h"
 
@@ -83,9 +84,10 @@ void ConnectTo(const Easy& easy, const std::string& name, const std::string& add
   curl_easy_setopt(easy.get(), CURLOPT_CONNECT_TO, list->get());
 }
 
-void SetPostBody(const Easy& easy, const std::string& body) {
+void SetPostBody(const Easy& easy, std::string_view body) {
   curl_easy_setopt(easy.get(), CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(body.size()));
-  curl_easy_setopt(easy.get(), CURLOPT_POSTFIELDS, body.data());
+  // With a null pointer libcurl would read the body from standard input.
+  curl_easy_setopt(easy.get(), CURLOPT_POSTFIELDS, body.empty() ? "" : body.data());
 }
 
 void DecodeContent(const Easy& easy) {

@@ -68,7 +68,7 @@ void ConnectTo(const Easy& easy, const std::string& name, const std::string& add
                StringList* list);
 
 // Makes the transfer a POST. `body` outlives it.
-void SetPostBody(const Easy& easy, const std::string& body);
+void SetPostBody(const Easy& easy, std::string_view body);
 
 // Has a compressed body decoded. libcurl offers its encodings to the server unless
 // the headers have an Accept-Encoding line.

@@ -1,6 +1,9 @@
 // Requests with a completion, by both stacks.
+#include <csignal>
 #include <filesystem>
 
+#include "platform/base/path_service.h"
+#include "platform/win32/child_process.h"
 #include "tests/nettrans/http_stacks/stack_host.h"
 
 namespace nettrans_testing {
@@ -43,6 +46,19 @@ TEST_P(BothStacks, TrustsNoAuthorityButTheSystemsByDefault) {
   const test::CertificateAuthority authority;
   const Nginx nginx({.certificate = authority.Issue("127.0.0.1")});
   EXPECT_EQ(StackHost(GetParam()).Get(nginx.Url()).result, PoolOr(60, -3));
+}
+
+TEST_P(BothStacks, LetsAProcessEndInTheMidstOfItsRequests) {
+  const test::CertificateAuthority authority;
+  const Nginx nginx({.directives = "location / { keepalive_timeout 0; return 200; }",
+                     .certificate = authority.Issue("127.0.0.1")});
+  const ScopedVariable bundle("ZENMO_CA_BUNDLE", authority.bundle_path());
+  const auto host =
+      ChildProcess::Start({base::OwnModuleFolder().Append(L"abrupt_network_host").AsUTF8(),
+                           PoolOr("pool", "url"), nginx.Url(), WorkFolder("abrupt").AsUTF8()});
+  ASSERT_TRUE(host);
+  if (!host->Wait(base::TimeDelta::FromSeconds(60))) kill(host->id(), SIGKILL);
+  EXPECT_EQ(host->exit_code(), 0);
 }
 
 TEST_P(BothStacks, TriesTheServersInTurnAndRemembersWhichWorked) {
