@@ -1,6 +1,7 @@
 #include "nettrans/network_impl.h"
 
 #include "nettrans/ack/command_service_table.h"
+#include "nettrans/common/bytes_of.h"
 #include "nettrans/common/network_defaults.h"
 #include "nettrans/neighbourhood/probes/system_proxy.h"
 #include "platform/base/encodings.h"
@@ -307,9 +308,8 @@ void NetworkImpl::StartUpdates() {
       [this](const std::string& url, const HttpPairs& headers, const std::string& body,
              HttpCompletion completion) {
         constexpr int32_t kPlainBodyMode = 1;
-        return http_stacks_.NonblockingCUrlPostData(url, headers,
-                                                    std::vector<uint8_t>(body.begin(), body.end()),
-                                                    kPlainBodyMode, std::move(completion));
+        return http_stacks_.NonblockingCUrlPostData(url, headers, BytesOf(body), kPlainBodyMode,
+                                                    std::move(completion));
       },
       [this](const std::string& url) { OnServersReady(url); });
 }
@@ -391,8 +391,7 @@ void NetworkImpl::AnswerCrossDomain(const RecvPackage& request) {
   const std::string policy = base::WideToUTF8(config.flashResponse);
   RecvPackage unframed = request;
   unframed.protocolVer = kCheckedBody;
-  http_.SendResponse(unframed, {{"Content-Type", "text/xml"}},
-                     std::vector<uint8_t>(policy.begin(), policy.end()));
+  http_.SendResponse(unframed, {{"Content-Type", "text/xml"}}, BytesOf(policy));
 }
 
 }  // namespace zenmo_network::detail

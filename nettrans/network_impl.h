@@ -22,6 +22,7 @@
 #include "nettrans/include/network_config.h"
 #include "nettrans/neighbourhood/neighbourhood.h"
 #include "nettrans/udp/udp_client.h"
+#include "platform/base/at_exit.h"
 
 namespace zenmo_network::detail {
 
@@ -103,6 +104,8 @@ class NetworkImpl {
   void OnReceive(RecvPackage message);
   bool NotifyObservers(const RecvPackage& message);
   void AnswerCrossDomain(const RecvPackage& request);
+
+  const base::AtExitGuard at_exit_;
 
   mutable std::mutex config_mutex_;
   NetworkConfig config_;

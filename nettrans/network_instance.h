@@ -3,7 +3,6 @@
 
 #include "common/unknown.h"
 #include "nettrans/include/network.h"
-#include "platform/base/at_exit.h"
 
 namespace zenmo_network::detail {
 
@@ -139,7 +138,6 @@ class NetworkInstance : public zenmo::Implements<INetwork> {
                      INatCheckObserver* observer) override;
 
  private:
-  const base::AtExitGuard at_exit_;
   const NetworkImplHandle impl_;
 };
 

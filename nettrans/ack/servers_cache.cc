@@ -54,11 +54,6 @@ KnownLists ServersCache::known() const {
   return known_;
 }
 
-bool ServersCache::override_mode() const {
-  std::lock_guard hold(mutex_);
-  return override_mode_;
-}
-
 bool ServersCache::Apply(const UpdateReply& reply) {
   // Held until the file is written: an Init in between would bring the old lists back.
   std::lock_guard hold(mutex_);

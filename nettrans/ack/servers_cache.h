@@ -36,8 +36,6 @@ class ServersCache {
   int32_t interval() const;
   // Whether the last Init found a cache.
   bool is_loaded() const;
-  // Whether a developer's lists stand and updates leave them alone.
-  bool override_mode() const;
 
  private:
   // The functions from here on hold the lock.
@@ -60,7 +58,7 @@ class ServersCache {
   bool has_folder_ = false;
   KnownLists known_;
   int32_t interval_ = 600;
-  bool override_mode_ = false;
+  bool override_mode_ = false;  // a developer's lists stand, and updates leave them alone
   bool cache_loaded_ = false;
 };
 

@@ -255,9 +255,11 @@ TEST(ServersCache, LetsADeveloperReplaceLists) {
     Servers servers;
     ServersCache cache(&servers);
     cache.Init(folder);
-    EXPECT_EQ(cache.override_mode(), c.overrides);
     EXPECT_EQ(servers.GetServerCount(3), c.servers);
     EXPECT_EQ(base::PathExists(folder.Append(L"servers.bin.json")), c.servers == 2);
+
+    EXPECT_TRUE(cache.Apply({.status = 1, .data = R"([{"serverid":8}])"}));
+    EXPECT_EQ(servers.GetServerCount(3), c.overrides ? c.servers : 0);
   }
 }
 

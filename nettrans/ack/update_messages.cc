@@ -8,6 +8,7 @@
 #include "common/raw_inflate.h"
 #include "common/scramble.h"
 #include "nettrans/ack/command_service_table.h"
+#include "nettrans/common/bytes_of.h"
 #include "nettrans/common/http_url.h"
 #include "platform/base/logging.h"
 #include "platform/base/numbers.h"
@@ -22,7 +23,7 @@ using base::Value;
 constexpr char kApplicationId[] = "5477";
 constexpr size_t kLargestReply = 64 << 20;
 
-std::span<uint8_t> BytesOf(std::string& text) {
+std::span<uint8_t> WritableBytesOf(std::string& text) {
   return {reinterpret_cast<uint8_t*>(text.data()), text.size()};
 }
 
@@ -114,7 +115,7 @@ std::string BuildUpdateBody(const UpdateClient& client, const KnownLists& known,
   const std::string version = std::to_string(client.version);
   const std::string time = std::to_string(client_time);
   std::string offset = std::to_string(client.reply_offset);
-  const uint32_t crc = zenmo::CrcTableScramble(BytesOf(offset));
+  const uint32_t crc = zenmo::CrcTableScramble(WritableBytesOf(offset));
 
   const HttpPairs parameters = {
       {"appid", kApplicationId},
@@ -155,7 +156,7 @@ std::optional<UpdateReply> ParseUpdateReply(std::string body, uint32_t reply_off
 std::string DescrambleField(std::string_view text, uint32_t reply_offset) {
   std::string bytes;
   base::Base64Decode(text, &bytes);
-  zenmo::ApplyScrambleTable(BytesOf(bytes), reply_offset);
+  zenmo::ApplyScrambleTable(WritableBytesOf(bytes), reply_offset);
   return bytes;
 }
 

@@ -242,10 +242,10 @@ void CommandEngine::SendPackage(CommandPackage* package) {
   attempt.state = CommandAttempt::kSent;
   const bool http = IsHttp(attempt.sendType);
   LOG(INFO) << base::CurrentThreadName() << " send " << (http ? "http" : "udp")
-            << " command, serialID(" << package->serial << "),commandID(" << package->commandID
-            << "), addr(" << zenmo::SockAddrToString(package->destServer.ip) << ":"
-            << package->destServer.port << "), tryTimes(" << package->tryNumber << "), sendType("
-            << std::hex << attempt.sendType << ")";
+            << " command, serialID(" << package->serial << (http ? "), " : "),") << "commandID("
+            << package->commandID << "), addr(" << zenmo::SockAddrToString(package->destServer.ip)
+            << ":" << package->destServer.port << "), tryTimes(" << package->tryNumber
+            << "), sendType(" << std::hex << attempt.sendType << ")";
   // A command that can't be sent waits out its attempt.
   if (!http) {
     udp_->Send(static_cast<uint8_t>(attempt.sendType), package->destServer, package->serial,

@@ -41,7 +41,8 @@ bool HttpAttempts::Send(CommandPackage* package) const {
 }
 
 void HttpAttempts::ReportUrlHostResult(const CommandPackage& package, bool success) const {
-  if (package.probe) return;
+  // After a redirect the attempt's host is a URL, perhaps with a password, and no listed server.
+  if (package.probe || package.http.redirects > 0) return;
   const CommandAttempt& attempt = package.attempt;
   servers_->SetUrlHostResult({attempt.host, attempt.headerHost, 0, attempt.port, 0}, success);
 }

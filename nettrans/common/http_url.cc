@@ -109,6 +109,12 @@ std::string UrlEncode(std::string_view text) {
   return encoded;
 }
 
+std::string JoinFields(const HttpPairs& fields) {
+  std::string text;
+  for (const auto& [name, value] : fields) text += (text.empty() ? "" : "&") + name + '=' + value;
+  return text;
+}
+
 bool HasLineBreak(std::string_view text) { return text.find_first_of("\r\n") != text.npos; }
 
 bool HasLineBreak(const HttpPairs& pairs) {

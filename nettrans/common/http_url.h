@@ -33,6 +33,8 @@ std::string WithoutLogin(std::string_view url);
 
 // For a query: a blank becomes "+", all but letters and digits "%XX".
 std::string UrlEncode(std::string_view text);
+// "a=1&b=2"; the caller has escaped what needs it.
+std::string JoinFields(const HttpPairs& fields);
 
 // Whether a URL, or a name or value of the pairs, would forge lines in a head.
 bool HasLineBreak(std::string_view text);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/raw_deflate_writer.h"
+#include "nettrans/common/bytes_of.h"
 #include "nettrans/http/attempt_outcome.h"
 #include "nettrans/http/http_log.h"
 #include "nettrans/neighbourhood/probes/system_proxy.h"
@@ -19,10 +20,6 @@ using Quality = NetQualityStatData;
 constexpr long kTimeoutSeconds = 6;
 // Of one read from the socket.
 constexpr long kStreamBufferSize = 256 << 10;
-
-std::span<const uint8_t> AsBytes(std::string_view text) {
-  return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
-}
 
 // Empty for anything but a sound scrambled frame.
 std::vector<uint8_t> Unscramble(std::span<const uint8_t> body) {
@@ -143,7 +140,7 @@ bool SingleTaskData::SetUpPost() {
 
   const std::string& body = *request_.post_body;
   if (request_.body_mode == kScrambledMode) {
-    const std::vector<uint8_t> frame = BuildScrambledFrame(AsBytes(body));
+    const std::vector<uint8_t> frame = BuildScrambledFrame(BytesOf(body));
     encoded_body_.assign(frame.begin(), frame.end());
   } else if (request_.body_mode == kCompressedMode && !body.empty()) {
     encoded_body_ = zenmo::RawDeflateWriter::Compress(body);
@@ -154,7 +151,7 @@ bool SingleTaskData::SetUpPost() {
 }
 
 size_t SingleTaskData::OnWrite(char* bytes, size_t, size_t size, void* task) {
-  return static_cast<SingleTaskData*>(task)->Receive(AsBytes({bytes, size}));
+  return static_cast<SingleTaskData*>(task)->Receive(BytesOf({bytes, size}));
 }
 
 // Anything but the size, or a pause, ends the transfer with CURLE_WRITE_ERROR.

@@ -12,13 +12,6 @@ using nettrans_http::kMethodGet;
 using nettrans_http::kMethodPost;
 using zenmo::NetworkError;
 
-// "a=1&b=2"; the caller has escaped what needs it.
-std::string JoinFields(const HttpPairs& fields) {
-  std::string text;
-  for (const auto& [name, value] : fields) text += (text.empty() ? "" : "&") + name + '=' + value;
-  return text;
-}
-
 std::string WithQuery(const std::string& url, const HttpPairs& fields) {
   if (fields.empty()) return url;
   const std::string sent = url.substr(0, url.find('#'));

@@ -49,6 +49,7 @@ class Neighbourhood {
   // Null unless the core is started.
   std::shared_ptr<ClientProxy> relay_client() const;
 
+  // The sources that a download has on the LAN, for a layer that holds the core's handle.
   // Nobody, unless the finder runs.
   std::vector<LanPeer> GetPeers() const;
   bool IsLanPeer(uint32_t ip) const;

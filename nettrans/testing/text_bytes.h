@@ -4,13 +4,12 @@
 #include <span>
 #include <string>
 
+#include "nettrans/common/bytes_of.h"
 #include "platform/base/numbers.h"
 
 namespace nettrans_testing {
 
-inline std::span<const uint8_t> BytesOf(std::string_view text) {
-  return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
-}
+using zenmo_network::detail::BytesOf;
 
 inline std::string TextOf(std::span<const uint8_t> bytes) { return {bytes.begin(), bytes.end()}; }
 

@@ -9,7 +9,6 @@ namespace {
 constexpr base::TimeDelta kReplyLimit = base::TimeDelta::FromMilliseconds(2500);
 constexpr size_t kEchoSize = 21;
 constexpr size_t kEchoCleared = 17;
-constexpr size_t kRelayHeader = 10;  // may stand before the datagram proper
 // So many datagrams in a row; then the loop looks whether it shall end.
 constexpr int kAtOnce = 256;
 
@@ -117,7 +116,7 @@ bool UdpClient::AssociateSocks5(const ProxySettings& proxy, const std::atomic<bo
 }
 
 void UdpClient::OnReadable(const UdpSocket& socket) {
-  uint8_t buffer[kLargestDatagram + kRelayHeader];
+  uint8_t buffer[kLargestDatagram + UdpSocket::kRelayHeader];
   for (int i = 0; i < kAtOnce; ++i) {
     RecvPackage message;
     std::span<const uint8_t> data;

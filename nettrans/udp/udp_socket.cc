@@ -17,9 +17,6 @@ namespace {
 constexpr int kBufferSize = 1 << 20;
 constexpr int kBroadcastBufferSize = 65536;
 
-// In front of each datagram to and from a relay: three zeros, the kind of the
-// address (1 is IPv4), the address and its port.
-constexpr size_t kRelayHeader = 10;
 constexpr size_t kLargestRelayed = 8192;
 
 }  // namespace
@@ -38,7 +35,7 @@ std::shared_ptr<UdpSocket> UdpSocket::OpenFirstFree(const Ports& ports, int buff
       getsockname(socket.get(), reinterpret_cast<sockaddr*>(&bound), &size);
       return std::shared_ptr<UdpSocket>(new UdpSocket(std::move(socket), ntohs(bound.sin_port)));
     }
-    if (errno != EADDRINUSE && errno != EINVAL) break;
+    if (errno != EADDRINUSE && errno != EINVAL && errno != EACCES) break;
   }
   return nullptr;
 }

@@ -14,7 +14,11 @@ namespace zenmo_network::detail {
 // Any thread sends; one thread receives.
 class UdpSocket {
  public:
-  // On the port, or the next free one above it; null when there is none. Port 0
+  // In front of each datagram to and from a relay: three zeros, the kind of the
+  // address (1 is IPv4), the address and its port.
+  static constexpr size_t kRelayHeader = 10;
+
+  // On the port, or the next one that is free and allowed; null when there is none. Port 0
   // is any.
   static std::shared_ptr<UdpSocket> Open(uint16_t port);
   // One that may broadcast, on the first of the ports that is free.

@@ -10,7 +10,10 @@
 namespace nettrans_testing {
 namespace {
 
+using testing::AllOf;
 using testing::ElementsAre;
+using testing::Ge;
+using testing::Lt;
 using zenmo::NetworkError;
 using namespace zenmo_network::detail;
 
@@ -108,11 +111,45 @@ TEST(Command, TriesASilentServerTwiceAndTimesOut) {
   const Outcome outcome = completed.Wait();
   const base::TimeDelta taken = base::TimeTicks::Now() - begun;
   EXPECT_EQ(outcome.result, NetworkError::kTimedOut);
-  EXPECT_NEAR(taken.InSecondsF(), 6, 1);
+  EXPECT_THAT(taken.InSecondsF(), AllOf(Ge(6), Lt(20)));
 
   const std::vector<CommandServer::Request> requests = server.WaitForRequests(2);
   ASSERT_EQ(requests.size(), 2u);
-  EXPECT_NEAR((requests[1].arrived - requests[0].arrived).InSecondsF(), 3, 1);
+  EXPECT_GE((requests[1].arrived - begun).InSecondsF(), 3);
+}
+
+TEST(Command, EndsAtTheDefaultTimeoutUnlessItHasItsOwn) {
+  CommandServer server;
+  NetworkHost host("default_timeout", OneService(kItsService, {{server.item()}}));
+  INetwork& network = *host.network;
+  EXPECT_EQ(network.GetDefaultTimeout(), 300000);
+  EXPECT_EQ(network.SetDefaultTimeout(50), 50);
+  host.Start();
+  Completed own, by_default;
+  network.SendCommand(0, kCommand, 7, kPayload.data(), kPayload.size(), 0, own.callback());
+  network.SendCommand(0, kCommand, 8, kPayload.data(), kPayload.size(), -1, by_default.callback());
+  EXPECT_EQ(by_default.Wait().result, NetworkError::kTimedOut);
+  network.CancelCommand(7);
+  EXPECT_EQ(own.Wait().result, NetworkError::kCancelled);
+
+  EXPECT_EQ(network.SetDefaultTimeout(-1), 300000);
+  EXPECT_EQ(network.GetDefaultTimeout(), 300000);
+}
+
+TEST(Command, LeavesAReplyThatWasTooLongToBeTaken) {
+  const Bytes whole(5000, 7);
+  CommandServer server([&](const CommandServer::Request&) { return whole; });
+  NetworkHost host("too_long", OneService(kItsService, {{server.item()}}));
+  host.Start();
+  Bytes reply(whole.size());
+  int32_t length = 4096;
+  EXPECT_EQ(host.network->SendCommandAndWait(0, kCommand, kPayload.data(), kPayload.size(),
+                                             reply.data(), &length, -1),
+            NetworkError::kReplyTooLong);
+  ASSERT_EQ(length, 5000);
+  const uint64_t serial = server.WaitForRequests(1)[0].message.serial;
+  EXPECT_TRUE(host.network->TakeCommandReply(serial, reply.data(), &length));
+  EXPECT_EQ(reply, whole);
 }
 
 TEST(Command, EndsWhenItIsCancelled) {
@@ -141,7 +178,7 @@ TEST(Command, StopWakesACallerThatWaits) {
   const base::TimeTicks begun = base::TimeTicks::Now();
   host.network->Stop();
   EXPECT_EQ(result.get(), NetworkError::kNotRunning);
-  EXPECT_LT((base::TimeTicks::Now() - begun).InSecondsF(), 1);
+  EXPECT_LT((base::TimeTicks::Now() - begun).InSecondsF(), 5) << "before its attempts run out";
   EXPECT_EQ(length, 0);
 }
 

@@ -27,6 +27,7 @@ TEST(FirstLists, TellThatTheNetworkIsReadyAndHowOftenCommandsAreTried) {
   std::vector<int32_t> expected(181);
   expected[3] = 6;
   EXPECT_EQ(future.get(), expected);
+  EXPECT_EQ(host.network->GetTryCount(3), 6);
   host.network->Stop();
   EXPECT_THAT(statuses, testing::ElementsAre(zenmo_network::kNetworkReady));
 

@@ -23,6 +23,7 @@ Function* Find(const char* name) {
   if (!function) throw std::runtime_error(std::string("the library has no ") + name);
   return function;
 }
+#define NETTRANS_EXPORT(name) nettrans_testing::Find<decltype(name)>(#name)
 
 scoped_refptr<INetwork> CreateNetwork();
 

@@ -1,6 +1,8 @@
 // The objects that the library hands out, and how they are configured.
 #include <gmock/gmock.h>
 
+#include <future>
+
 #include "nettrans/include/curl_functions.h"
 #include "nettrans/testing/socks5_proxy.h"
 #include "platform/base/files.h"
@@ -13,7 +15,7 @@ using zenmo::NetworkError;
 using zenmo_network::TProxy;
 
 TEST(NetworkObject, TakesOverTheParametersThatWereSetBefore) {
-  auto* create = Find<decltype(CreateIParamsInit)>("CreateIParamsInit");
+  auto* create = NETTRANS_EXPORT(CreateIParamsInit);
   EXPECT_EQ(create(nullptr), E_POINTER);
   scoped_refptr<IParamsInit> params;
   ASSERT_EQ(create(params.Receive()), S_OK);
@@ -53,6 +55,49 @@ TEST(NetworkObject, SumsUpTextAsServersDo) {
   EXPECT_EQ(network->StringChecksum(L"Ab-c d"), 'a' + 'b' + 'c' + 'd');
   EXPECT_EQ(network->StringChecksum(L"\u4E2D"), 0xD6 + 0xD0);
   EXPECT_EQ(network->ByteChecksum("\xFF\x02", 2), 257);
+}
+
+TEST(NetworkObject, TellsHowACommandTravels) {
+  scoped_refptr<INetwork> network = CreateNetwork();
+  const struct {
+    int32_t command;
+    int32_t type;
+    int32_t type_with_override;
+    int32_t command_class;
+  } cases[] = {{60, 3, 3, 1}, {73, 3, 3, 0}, {96, 4, 0, 1}, {0x70000005, 5, 5, 5}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.command);
+    EXPECT_EQ(network->GetCommandClass(c.command), c.command_class);
+    EXPECT_EQ(network->SetTransmissionOverride(1), 1);
+    EXPECT_EQ(network->GetTransmissionType(c.command, 10), c.type_with_override);
+    network->SetTransmissionOverride(0);
+    EXPECT_EQ(network->GetTransmissionType(c.command, 10), c.type);
+  }
+}
+
+TEST(NetworkObject, ResolvesANameBeforeItIsStarted) {
+  std::promise<uint32_t> answer;
+  scoped_refptr<INetwork> network = CreateNetwork();
+  EXPECT_EQ(network->ResolveHost("localhost", [&](uint32_t ip) { answer.set_value(ip); }),
+            NetworkError::kOk);
+  EXPECT_EQ(zenmo::SockAddrToString(answer.get_future().get()), "127.0.0.1");
+}
+
+TEST(NetworkObject, MovesItsStartMarkWithEachMessage) {
+  CommandServer server;
+  NetworkHost host("start_mark", {});
+  INetwork& network = *host.network;
+  EXPECT_FALSE(network.IsStartTimeMarked());
+  const base::TimeTicks before = base::TimeTicks::Now();
+  network.MarkStartTime();
+  EXPECT_TRUE(network.IsStartTimeMarked());
+  const base::TimeTicks mark = network.GetStartTime();
+  EXPECT_GE(mark, before);
+
+  host.Start();
+  server.Send(zenmo_network::detail::kWithCrc32,
+              {server.address().ip, static_cast<uint16_t>(network.GetLocalPort())}, 0, {10, 0});
+  WaitUntil([&] { return network.GetStartTime() > mark; });
 }
 
 TEST(NetworkObject, ReadsNoListsThatAnotherKeyClosed) {
@@ -138,11 +183,12 @@ TEST(NetworkObject, StopsWhileItsProxyKeepsItWaiting) {
   host.Start();
   const base::TimeTicks begun = base::TimeTicks::Now();
   host.network->Stop();
-  EXPECT_LT((base::TimeTicks::Now() - begun).InSecondsF(), 1);
+  EXPECT_LT((base::TimeTicks::Now() - begun).InSecondsF(), 2.5) << "it would wait for 3 s";
 }
 
-TEST(NetworkObject, PassesLibcurlOn) {
-  CURL* handle = Find<decltype(CurlEasyInit)>("CurlEasyInit")();
+TEST(CurlExports, CarryATransfer) {
+  ASSERT_EQ(NETTRANS_EXPORT(CurlGlobalInit)(CURL_GLOBAL_ALL), CURLE_OK);
+  CURL* handle = NETTRANS_EXPORT(CurlEasyInit)();
   ASSERT_NE(handle, nullptr);
   std::string file = "file://" + WorkFolder("curl.txt").AsUTF8();
   base::ReplaceFile(WorkFolder("curl.txt"), "twelve bytes");
@@ -151,19 +197,31 @@ TEST(NetworkObject, PassesLibcurlOn) {
     static_cast<std::string*>(out)->append(data, size * count);
     return size * count;
   };
-  auto* set = Find<decltype(CurlEasySetOpt)>("CurlEasySetOpt");
-  set(handle, CURLOPT_WRITEDATA, reinterpret_cast<intptr_t>(&got));
-  Find<decltype(CurlEasySetOpt)>("CurlEasySetOptWithString")(
-      handle, CURLOPT_URL, reinterpret_cast<intptr_t>(file.c_str()));
-  Find<decltype(CurlEasySetOpt)>("CurlEasySetWriteCallback")(handle, CURLOPT_WRITEFUNCTION,
-                                                             reinterpret_cast<intptr_t>(write));
-  EXPECT_EQ(Find<decltype(CurlEasyPerform)>("CurlEasyPerform")(handle), CURLE_OK);
-  EXPECT_EQ(got, "twelve bytes");
+  NETTRANS_EXPORT(CurlEasySetOpt)(handle, CURLOPT_WRITEDATA, reinterpret_cast<intptr_t>(&got));
+  auto* set_text = NETTRANS_EXPORT(CurlEasySetOptWithString);
+  set_text(handle, CURLOPT_URL, reinterpret_cast<intptr_t>(file.c_str()));
+  auto* set_callback = NETTRANS_EXPORT(CurlEasySetWriteCallback);
+  set_callback(handle, CURLOPT_WRITEFUNCTION, reinterpret_cast<intptr_t>(write));
+  NETTRANS_EXPORT(CurlEasySetOptWithNumber)(handle, CURLOPT_RESUME_FROM, 7);
+  EXPECT_EQ(NETTRANS_EXPORT(CurlEasyPerform)(handle), CURLE_OK);
+  EXPECT_EQ(got, "bytes");
+
   long status[2] = {-1, -1};
-  Find<decltype(CurlEasyGetInfoL)>("CurlEasyGetInfoL")(handle, CURLINFO_RESPONSE_CODE, status);
-  EXPECT_EQ(status[0], 0);
-  EXPECT_EQ(status[1], -1);
-  Find<decltype(CurlEasyCleanup)>("CurlEasyCleanup")(handle);
+  NETTRANS_EXPORT(CurlEasyGetInfoL)(handle, CURLINFO_RESPONSE_CODE, status);
+  EXPECT_THAT(status, testing::ElementsAre(0, -1));
+  double seconds = -1;
+  NETTRANS_EXPORT(CurlEasyGetInfoD)(handle, CURLINFO_TOTAL_TIME, &seconds);
+  EXPECT_GE(seconds, 0);
+  NETTRANS_EXPORT(CurlEasyCleanup)(handle);
+  NETTRANS_EXPORT(CurlGlobalCleanup)();
+}
+
+TEST(CurlExports, EscapeAndUnescape) {
+  char* escaped = NETTRANS_EXPORT(CurlEscape)("a b&c", 4);
+  char* plain = NETTRANS_EXPORT(CurlUnescape)(escaped, 0);
+  EXPECT_STREQ(escaped, "a%20b%26");
+  EXPECT_STREQ(plain, "a b&");
+  for (char* text : {escaped, plain}) NETTRANS_EXPORT(CurlFree)(text);
 }
 
 }  // namespace

@@ -18,6 +18,7 @@ class P2PInstance : public zenmo::Implements<IP2P> {
   // Either object may be null.
   P2PInstance(INetwork* network, IKeyManager* keys, std::string machine_id);
 
+  // All that is in force. IP2P has no operation that reads it back.
   P2PSettings settings() const;
 
   bool IsReady() override { return false; }

@@ -10,6 +10,7 @@
 #include "nettrans/file_transport/upload/upload_queue.h"
 #include "nettrans/include/network.h"
 #include "nettrans/include/uploader.h"
+#include "platform/base/at_exit.h"
 #include "platform/base/thread.h"
 
 namespace zenmo_p2p {
@@ -48,6 +49,7 @@ class UploaderInstance : public zenmo::Implements<IUploader> {
   void Notify(const UploadNotifyInfo& info);
   void AnswerQuery(const UploadFileInfo& info);
 
+  const base::AtExitGuard at_exit_;
   const scoped_refptr<INetwork> network_;
   const std::string machine_id_;
 

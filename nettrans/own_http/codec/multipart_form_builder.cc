@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <ctime>
 
+#include "nettrans/common/http_url.h"
 #include "platform/base/encodings.h"
 #include "platform/base/numbers.h"
 #include "platform/base/regular_file.h"
@@ -63,9 +64,7 @@ HttpPairs MultipartFormBuilder::BuildHeaders() {
     after_file_ = "\r\n--" + boundary + "--\r\n";
     type = "multipart/form-data; boundary=" + boundary;
   } else {
-    for (const auto& [name, value] : fields_) {
-      before_file_ += (before_file_.empty() ? "" : "&") + name + "=" + value;
-    }
+    before_file_ = JoinFields(fields_);
   }
   return {{"Content-Type", type}, {"Content-Length", std::to_string(size())}};
 }

@@ -6,8 +6,6 @@
 #include "tests/nettrans/network_host.h"
 #include "tests/support/servers/scripted_server.h"
 
-#define NETTRANS_EXPORT(name) nettrans_testing::Find<decltype(name)>(#name)
-
 namespace nettrans_testing {
 
 inline constexpr base::MD5Digest kHash{{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15}};

@@ -54,6 +54,19 @@ TEST(LocalPort, GivesThePolicyAlsoAfterGarbageAndIdleConnections) {
   EXPECT_EQ(page->Read(117), kPolicy + '\0');
 }
 
+TEST(LocalPort, MovesOnFromAPortThatOnlyRootMayHave) {
+  BindAsANormalUser();
+  CommandServer server([](const CommandServer::Request& request) { return request.payload; });
+  NetworkHost host("denied", CommandServerAt(server.port(), 0));
+  host.config.port = 1023;
+  host.network->SetConfig(host.config);
+  host.Start();
+  char reply[2];
+  int32_t length = sizeof(reply);
+  ASSERT_EQ(host.network->SendCommandAndWait(0, 3, "ab", 2, reply, &length, -1), NetworkError::kOk);
+  EXPECT_EQ(server.WaitForRequests(1)[0].message.socket.port, host.network->GetLocalPort());
+}
+
 TEST(LocalPort, CarriesAFramedPostToItsReceiverAndTheReplyBack) {
   NetworkHost host("reply", {});
   host.config.accessControlAllowOrigin = L"*";

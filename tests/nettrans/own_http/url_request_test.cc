@@ -1,5 +1,7 @@
 // URLs by the own client: answers, redirects, streams, and servers that fail.
 #include <gmock/gmock.h>
+#include <poll.h>
+#include <sys/socket.h>
 
 #include "tests/nettrans/own_http/http_host.h"
 #include "tests/support/servers/nginx.h"
@@ -8,6 +10,7 @@ namespace nettrans_testing {
 namespace {
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 std::string Letters() {
   std::string letters(1'000'000, ' ');
@@ -134,6 +137,23 @@ TEST(UrlRequest, BeginsEachAttemptFromTheCallersRequest) {
   }
 }
 
+void GetAMovedPageWithALogin() {
+  setenv("ZENMO_LOG_FILTER", ".*", 1);
+  ScriptedServer server([](const HttpRequest& request, TcpConnection& client) {
+    client.Send(request.target == "/old" ? RedirectTo("/new") : HttpAnswer(200, ""));
+    return ScriptedServer::kClose;
+  });
+  HttpHost().Get("http://name:secret@" + server.Url("/old").substr(7));
+  _exit(0);
+}
+
+// In a process of its own: the setting is read once.
+TEST(UrlRequestDeathTest, LogsNoLoginAfterARedirect) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_EXIT(GetAMovedPageWithALogin(), testing::ExitedWithCode(0),
+              testing::AllOf(HasSubstr("requestUri=/new"), testing::Not(HasSubstr("secret"))));
+}
+
 TEST(UrlRequest, FollowsTwentyRedirectsOnOneConnection) {
   ScriptedServer server([](const HttpRequest& request, TcpConnection& client) {
     const int left = std::stoi(request.target.substr(1));
@@ -184,6 +204,23 @@ TEST(UrlRequest, ClosesItsConnectionWhenItIsCancelledOrStopped) {
   host.network->RequestStop();
   EXPECT_EQ(waiting.get().result, 7);
   endless.WaitForEnds(2);
+}
+
+TEST(UrlRequest, CountsAsASocketWhileItConnects) {
+  // A listener whose queue is full lets callers wait.
+  const test::ReservedPort port;
+  const base::ScopedFD listener = TcpConnection::Listen(port.number());
+  listen(listener.get(), 0);
+  const auto first = TcpConnection::Connect(port.number());
+  pollfd queued{listener.get(), POLLIN, 0};
+  ASSERT_EQ(poll(&queued, 1, 60'000), 1);
+
+  HttpHost host;
+  host.network->NonblockingHttpGet("http://127.0.0.1:" + std::to_string(port.number()), {}, -1,
+                                   nullptr);
+  WaitUntil([&] { return host.network->GetHttpSocketCount() == 1; });
+  host.network->Stop();
+  EXPECT_EQ(host.network->GetHttpSocketCount(), 0);
 }
 
 TEST(UrlRequest, WithoutACompletionTellsItsObserverOfAFailure) {
