@@ -21,10 +21,15 @@ void DrawStillImage(HWND window, SIZE aspect, BYTE* bitmap) {
   const auto* header = reinterpret_cast<BITMAPINFOHEADER*>(bitmap);
   if (header->biBitCount != 32) return;
   const video::PictureLayout layout{video::PixelFormat::kRgb32, header->biWidth, header->biHeight};
+  // The scaler reads a little beyond a picture, and a packed bitmap ends with its last pixel.
+  video::PictureBuffer padded;
+  if (!padded.Allocate(layout)) return;
+  video::CopyPixels(layout.In(bitmap + sizeof(*header)), padded.picture());
+
   const RECT place = video::ComputeLetterboxRect(video::WindowBounds(window), aspect.cx, aspect.cy);
   video::FillBlackAround(window, place);
   video::PicturePainter(video::PictureScaler::Quality::kSmooth)
-      .Draw(layout.In(bitmap + sizeof(*header)), window, place);
+      .Draw(padded.picture(), window, place);
 }
 
 }  // namespace playcore

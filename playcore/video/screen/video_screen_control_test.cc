@@ -1,6 +1,8 @@
 #include "playcore/video/screen/video_screen_control.h"
 
 #include <gtest/gtest.h>
+#include <sys/mman.h>
+#include <unistd.h>
 
 #include <cstring>
 
@@ -122,6 +124,23 @@ TEST(StillImage, IsDarkenedInEveryRowAndTurnedTopDown) {
     EXPECT_EQ(bitmap[2], c.rows.size());
     EXPECT_EQ(std::vector(bitmap.begin() + 10, bitmap.end()), c.prepared);
   }
+}
+
+// No sanitizer sees what libswscale reads: a forbidden page follows the bitmap.
+TEST(StillImage, IsDrawnWithoutReadingBeyondIt) {
+  test::TestWindow window(30, 20);
+  const size_t page = getpagesize();
+  auto* pages = static_cast<BYTE*>(
+      mmap(nullptr, 2 * page, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0));
+  ASSERT_EQ(mprotect(pages + page, page, PROT_NONE), 0);
+  std::memset(pages, 0x60, page);
+  // To shrink an odd width, libswscale takes its pixels in pairs.
+  const BITMAPINFOHEADER header{sizeof(header), 65, 10, 1, 32, BI_RGB, 0, 0, 0, 0, 0};
+  BYTE* bitmap = pages + page - 4 * 65 * 10 - sizeof(header);
+  std::memcpy(bitmap, &header, sizeof(header));
+  DrawStillImage(window.handle(), {3, 2}, bitmap);
+  EXPECT_NEAR(test::ReadPicture(window.handle()).At(15, 10) & 0xFF, 0x60, 2);
+  munmap(pages, 2 * page);
 }
 
 scoped_refptr<IBaseFilter> Create(REFCLSID clsid) {
