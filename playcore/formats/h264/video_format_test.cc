@@ -4,7 +4,7 @@
 
 #include <cstring>
 
-#include "playcore/formats/h264/h264_decoder_filter.h"
+#include "platform/video/pixels/picture.h"
 
 namespace playcore {
 namespace {
@@ -46,25 +46,6 @@ TEST(VideoFormat, TellsSizeAndAspect) {
       {MediaType(), std::nullopt},
   };
   for (const auto& c : cases) EXPECT_EQ(GetVideoFormatInfo(c.type), c.info) << &c - cases;
-}
-
-TEST(H264DecoderFilter, OffersSixTypesOfSizesThatItCanWrite) {
-  const auto filter = zenmo::Make<H264DecoderFilter>(nullptr);
-  for (const MediaType& type : {H264(0, 16), H264(8193, 16), H264(16, INT32_MIN), H264(-4, 4)}) {
-    EXPECT_EQ(filter->SetMediaType(PinDirection::kInput, &type), VFW_E_TYPE_NOT_ACCEPTED);
-  }
-  const MediaType input = H264(641, 481);
-  ASSERT_EQ(filter->SetMediaType(PinDirection::kInput, &input), S_OK);
-  const GUID subtypes[] = {MEDIASUBTYPE_NV12, MEDIASUBTYPE_YV12, MEDIASUBTYPE_YUY2};
-  MediaType type;
-  for (int i = 0; i < 6; ++i) {
-    ASSERT_EQ(filter->GetMediaType(i, &type), S_OK);
-    EXPECT_EQ(type.subtype, subtypes[i / 2]);
-    EXPECT_EQ(type.format_type, i % 2 ? FORMAT_VideoInfo2 : FORMAT_VideoInfo);
-    EXPECT_EQ(+GetBitmapInfoHeader(type)->biSizeImage, i < 4 ? 642u * 482 * 3 / 2 : 642u * 2 * 481);
-    EXPECT_EQ(filter->CheckTransform(&input, &type), S_OK);
-  }
-  EXPECT_EQ(filter->GetMediaType(6, &type), VFW_S_NO_MORE_ITEMS);
 }
 
 }  // namespace

@@ -9,7 +9,7 @@
 namespace playcore {
 namespace {
 
-// The real mixer, whose offer a test may spoil.
+// The real mixer, whose offer or next pull a test may spoil.
 class SpoiledMixer : public video::Mixer {
  public:
   HRESULT GetOutputAvailableType(DWORD stream, DWORD index, IMFMediaType** out) override {
@@ -17,7 +17,12 @@ class SpoiledMixer : public video::Mixer {
     if (SUCCEEDED(result) && spoil) spoil(*out);
     return result;
   }
+  HRESULT ProcessOutput(IMFSample* sample) override {
+    const HRESULT failure = next_pull.exchange(S_OK);
+    return FAILED(failure) ? failure : Mixer::ProcessOutput(sample);
+  }
   std::function<void(IMFMediaType*)> spoil;
+  std::atomic<HRESULT> next_pull{S_OK};
 };
 
 // A filter whose clock the test sets.
@@ -172,6 +177,26 @@ TEST_F(PresenterTest, SamplesOfAnEarlierPoolDoNotComeBack) {
   Tell(MFVP_MESSAGE_FLUSH);
   presenter_->OnClockStop(0);
   EXPECT_EQ(video::PictureBuffer::LivingCount(), buffers);
+}
+
+TEST_F(PresenterTest, NegotiatesAnewOrForgetsItsTypeWhenTheMixerSaysSo) {
+  const auto current = [this] {
+    scoped_refptr<IMFVideoMediaType> type;
+    presenter_->GetCurrentMediaType(type.Receive());
+    return type;
+  };
+  Start();
+  const auto first = current();
+  mixer_->next_pull = MF_E_TRANSFORM_TYPE_NOT_SET;
+  Tell(MFVP_MESSAGE_PROCESSINPUTNOTIFY);
+  ASSERT_TRUE(test::ServeMessagesUntil([&] { return current() != first; }));
+  Feed(1, 0);
+  ASSERT_TRUE(WaitUntilShown(1));
+
+  mixer_->next_pull = MF_E_TRANSFORM_STREAM_CHANGE;
+  Tell(MFVP_MESSAGE_PROCESSINPUTNOTIFY);
+  ASSERT_TRUE(test::ServeMessagesUntil([&] { return !current(); }));
+  EXPECT_EQ(Tell(MFVP_MESSAGE_PROCESSINPUTNOTIFY), MF_E_TRANSFORM_TYPE_NOT_SET);
 }
 
 TEST_F(PresenterTest, RefusesWhatItsStateForbids) {

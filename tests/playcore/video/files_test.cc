@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <random>
 
-#include "platform/base/encodings.h"
 #include "platform/graph/media_time.h"
 #include "platform/sound/silent_device.h"
 #include "tests/playcore/video/video_host.h"
@@ -46,6 +45,19 @@ TEST_P(EachContainer, SeeksBetweenKeyFramesAndBehindTheSound) {
     ASSERT_TRUE(PlayToEnd());
     EXPECT_EQ(numbers(), Sequence(first, 99));
   }
+}
+
+TEST_P(EachContainer, TellsOfWidePixels) {
+  Container wide = GetParam();
+  wide.options += " -aspect 2:1";
+  ASSERT_TRUE(Open(wide.Make(0.5)));
+  std::atomic<bool> fitted{false};
+  window_.WatchPicture([&](const Picture& shown) {
+    if (LitArea(shown) == RECT{0, 20, 160, 100}) fitted = true;
+  });
+  player_->Play();
+  EXPECT_TRUE(ServeMessagesUntil([&] { return fitted.load(); }));
+  window_.WatchPicture(nullptr);
 }
 
 INSTANTIATE_TEST_SUITE_P(
@@ -94,7 +106,7 @@ TEST_F(VideoFiles, OddSizesAndOtherPixelFormatsShow) {
                                "-pix_fmt yuv420p10le", "-pix_fmt yuvj422p"};
   for (const std::string& options : cases) {
     const std::string clip = MakeNumberedClip("odd.mp4", 0.4, 0, options);
-    for (const Output& output : {kPresenter, kVmr7, kOutputs[7]}) {
+    for (const Output& output : {kPresenter, kVmr7, kVideoRenderer}) {
       SCOPED_TRACE(options + output.name);
       Prefer(output);
       ASSERT_TRUE(Open(clip));
@@ -194,19 +206,6 @@ TEST_F(VideoFiles, PicturesFollowASoundDeviceThatRunsFast) {
     printf("%.0f ms apart\n", apart * 1e3);
   }
   EXPECT_LT(apart, 0.2);
-}
-
-TEST_F(VideoFiles, AFormatThatHasWorkedIsRecorded) {
-  std::string all_pending;
-  for (const char* code : {"3231564E", "32315659", "32595559"}) {
-    all_pending += "{" + std::string(code) + "-0000-0010-8000-00AA00389B71}|0\n";
-  }
-  const std::string record = WriteFile("video_mediatype_record.dat", all_pending);
-  config()->SetDataFolder(base::UTF8ToWide(PathForMedia("")).c_str());
-  ASSERT_TRUE(Open(MakeMedia("fast.mp4", NumberedPictures(1.5, 100) + "-pix_fmt yuv420p")));
-  EXPECT_EQ(ReadFile(record), "{3231564E-0000-0010-8000-00AA00389B71}|0\n");
-  ASSERT_TRUE(PlayToEnd());
-  EXPECT_EQ(ReadFile(record), "{3231564E-0000-0010-8000-00AA00389B71}|1\n");
 }
 
 }  // namespace

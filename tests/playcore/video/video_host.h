@@ -41,6 +41,7 @@ struct Output {
 inline constexpr Output kPresenter{"Presenter", CLSID_EnhancedVideoRenderer, 0, false};
 inline constexpr Output kVmr7{"Vmr7Windowed", CLSID_VideoMixingRenderer, 0, true};
 inline constexpr Output kAllocator{"Vmr9Renderless", CLSID_VideoMixingRenderer9, 2, false};
+inline constexpr Output kVideoRenderer{"VideoRenderer", CLSID_VideoRenderer, 2, true};
 inline constexpr Output kOutputs[] = {
     kPresenter,
     kVmr7,
@@ -49,7 +50,7 @@ inline constexpr Output kOutputs[] = {
     {"Vmr9Windowed", CLSID_VideoMixingRenderer9, 0, true},
     {"Vmr9Windowless", CLSID_VideoMixingRenderer9, 1, false},
     kAllocator,
-    {"VideoRenderer", CLSID_VideoRenderer, 2, true},
+    kVideoRenderer,
 };
 inline void PrintTo(const Output& output, std::ostream* out) { *out << output.name; }
 
