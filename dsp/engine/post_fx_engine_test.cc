@@ -125,5 +125,56 @@ TEST(PostFxEngine, TheShaperWarmsUpAndThenBlocksDirectCurrent) {
   EXPECT_LT(std::abs(output[2 * 10300]), 0.001);
 }
 
+TEST(PostFxEngine, TheLowPassFollowsItsCrossover) {
+  PostFxEngine engine;
+  engine.Switch(PostFxEngine::kLowPassB, true);
+  const std::vector<float> sine = StereoSine(8000, 0.5, 4096);
+  const auto change = [&] {
+    return Decibels(Rms(RunB(engine, sine, 1024), 1, 1024, 4096) / Rms(sine, 1, 1024, 4096));
+  };
+  EXPECT_NEAR(change(), 0, 0.1);  // the gain at the cut-off is Q
+  engine.SetCrossover(1000);
+  EXPECT_NEAR(change(), -38, 0.5);
+}
+
+TEST(PostFxEngine, TheShaperTakesAnotherTable) {
+  PostFxEngine engine;
+  engine.Switch(PostFxEngine::kShaperB, true);
+  engine.SetHarmonics({0, 0.5f});
+  const std::vector<float> output = RunB(engine, StereoSine(441, 1, 16384), 1024);
+  // Only the octave is left, whose period is 50 frames.
+  for (int i = 2 * 15000; i < 2 * 15100; ++i) ASSERT_NEAR(output[i], output[i + 2 * 50], 0.001);
+  EXPECT_NEAR(Rms(output, 1, 15000, 16000), 0.5 / std::sqrt(2), 0.005);
+}
+
+TEST(PostFxEngine, ChainAPansItsReverbAsTheRecordSays) {
+  const struct {
+    float x, z;
+    double right_share;  // of the power
+  } cases[] = {{0, 1, 0.5}, {0.5f, 0.86603f, 1}, {-0.5f, 0.86603f, 0}, {1, 0, 0.8}};
+  const std::vector<float> noise = StereoNoise(8000, 4 * 4096);
+  const auto power_with = [&](float x, float z) {
+    PostFxEngine engine;
+    engine.Switch(PostFxEngine::kReverbA, true);
+    EfxReverbProperties record = engine.reverb_a().parameters();
+    record.flReflectionsPan[0] = record.flLateReverbPan[0] = x;
+    record.flReflectionsPan[2] = record.flLateReverbPan[2] = z;
+    engine.reverb_a().SetParameters(record);
+    engine.reverb_a().SetGains(0, 1);
+    const std::vector<int16_t> output =
+        FeedTo([&](int16_t* data, int frames) { return engine.ProcessA(data, frames); },
+               std::vector<int16_t>(noise.begin(), noise.end()), 4096);
+    return std::pair(std::pow(Rms(output, 0, 0, 8192), 2), std::pow(Rms(output, 1, 0, 8192), 2));
+  };
+  // Without a direction each speaker has all of it.
+  const auto [whole_left, whole_right] = power_with(0, 0);
+  ASSERT_GT(whole_left, 1e4);
+  for (const auto& c : cases) {
+    const auto [left, right] = power_with(c.x, c.z);
+    EXPECT_NEAR(left / whole_left, 1 - c.right_share, 0.02) << c.x;
+    EXPECT_NEAR(right / whole_right, c.right_share, 0.02) << c.x;
+  }
+}
+
 }  // namespace
 }  // namespace dsp

@@ -73,7 +73,9 @@ TEST(PostProcessing, EvensOutLoudnessAndAddsReverb) {
   EXPECT_NEAR(LevelChange(set.get(), 1000, 0.5, 12), -2.4, 0.15);
   EXPECT_NEAR(LevelChange(set.get(), 1000, 0.1, 12), 7.8, 0.15);
 
-  wrapper.LoadPreset(0);
+  AudioPostProcessWrapper copy;
+  copy = wrapper;  // both have the one processing object now
+  copy.LoadPreset(0);
   std::vector<int> sizes;
   Hear(set.get(), dsp::StereoNoise(0.2, 9 * 1024), &sizes);
   EXPECT_EQ(sizes, (std::vector<int>{0, 0, 0, 1024, 1024, 1024, 0, 1024, 1024}));

@@ -48,6 +48,36 @@ TEST_F(PCMBuffer, KeepsTheLastBlocks) {
   EXPECT_EQ(tap_->GetAmountPerSecond(), 2);
   EXPECT_EQ(tap_->GetReceivedSamples(), 5120);
   EXPECT_EQ(tap_->GetPassedTimeAfterFlush(), 2.5f);
+
+  tap_->ResetReceivedSamples();
+  tap_->EnableMaxMinValues(false);
+  Hear(6);
+  EXPECT_EQ(tap_->GetPassedTimeAfterFlush(), 0.5f);
+  EXPECT_EQ(BlockAt(0), 4);
+  EXPECT_EQ(BlockAt(2), 6);
+}
+
+TEST_F(PCMBuffer, IsAPluginWithoutSettingsOrWindow) {
+  DSPPlugin& plugin = *tap_;
+  EXPECT_TRUE(plugin.Load());
+  EXPECT_STREQ(plugin.GetName(), L"PCM Buffer");
+  EXPECT_STREQ(plugin.GetDllPath(), L"");
+  EXPECT_EQ(tap_->GetTimeScale(), 1);
+
+  SIZE size{};
+  EXPECT_FALSE(plugin.Config(nullptr));
+  EXPECT_FALSE(plugin.GetSize(&size));
+  plugin.Idle();
+  EXPECT_TRUE(plugin.DestroyConfigWindow());
+
+  int number = 0;
+  std::vector<std::wstring> names;
+  EXPECT_FALSE(plugin.GetPersistenceData(nullptr, &number));
+  EXPECT_FALSE(plugin.SetPersistenceData(&number, sizeof(number)));
+  EXPECT_FALSE(plugin.AddProgram(L"mine", {}));
+  EXPECT_FALSE(plugin.GetAllPrograms(&names));
+  EXPECT_FALSE(plugin.GetProgram(&number));
+  EXPECT_FALSE(plugin.SetProgram(0));
 }
 
 TEST_F(PCMBuffer, ReadsEachChannelFromAnywhere) {
