@@ -72,8 +72,8 @@ struct ICorePlayer2Sink : IUnknown {
   ~ICorePlayer2Sink() = default;
 };
 
-// Names the window that video is drawn into. Held without a reference: it lives
-// as long as any player of the process, and is forgotten with the last.
+// Names the window for video: one of CreateWindowW, whose parent may be any X11 window. Held
+// without a reference: it lives as long as any player, and is forgotten with the process's last.
 //
 // It is asked on the player's thread, when a video is opened. Without a window most
 // videos, an ordinary MP4 among them, fail to open with E_UNEXPECTED, sound included; a

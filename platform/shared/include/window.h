@@ -29,8 +29,6 @@ BOOL IsWindow(HWND window);
 
 // A window that appears is invalidated.
 BOOL ShowWindow(HWND window, BOOL visible);
-// Whether it is shown, and all its parents too.
-BOOL IsWindowVisible(HWND window);
 // Places it within its parent, and posts WM_WINDOWPOSCHANGED if that is a change. At a
 // new size it is black and invalidated.
 BOOL MoveWindow(HWND window, int x, int y, int width, int height);

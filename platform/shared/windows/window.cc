@@ -159,16 +159,6 @@ ZENMO_EXPORT BOOL ShowWindow(HWND handle, BOOL visible) {
   return TRUE;
 }
 
-ZENMO_EXPORT BOOL IsWindowVisible(HWND handle) {
-  bool visible = false;
-  WithWindow(handle, [&](const Window& child) {
-    const Window* window = &child;
-    while (window && window->shown) window = window->parent;
-    visible = window == nullptr;
-  });
-  return visible;
-}
-
 ZENMO_EXPORT BOOL MoveWindow(HWND handle, int x, int y, int width, int height) {
   const WindowPtr window = FindWindow(handle);
   const std::optional<RECT> place = MakePlace(x, y, width, height);
