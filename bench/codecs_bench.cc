@@ -2,13 +2,12 @@
 // cover until its first sound, and a recording's load on the thread of the music.
 #include <benchmark/benchmark.h>
 #include <stdlib.h>
-#include <sys/resource.h>
 
 #include <cmath>
-#include <filesystem>
 #include <fstream>
 #include <vector>
 
+#include "bench/measures.h"
 #include "platform/base/file_path.h"
 #include "platform/base/ref_counted.h"
 #include "playcore/include/decoder.h"
@@ -16,17 +15,16 @@
 
 namespace {
 
-const std::string kFolder = std::filesystem::temp_directory_path();
+using namespace bench;
 
 std::wstring Wide(const std::string& path) { return base::FilePath::FromUTF8(path).value(); }
 
 void OpenFlac(benchmark::State& state) {
-  const std::string path = kFolder + "/zenmo-bench.flac";
-  const std::string make =
-      "ffmpeg -nostdin -v error -y -f lavfi -i anoisesrc=r=44100:d=60 "
-      "-f lavfi -i color=s=3000x3000:d=0.04 -map 0 -map 1 -disposition:v attached_pic " +
-      path;
-  if (system(make.c_str()) != 0) return state.SkipWithError("ffmpeg failed");
+  const std::string path = ScratchPath("song.flac");
+  RunFfmpeg(
+      "-f lavfi -i anoisesrc=r=44100:d=60 -f lavfi -i color=s=3000x3000:d=0.04 "
+      "-map 0 -map 1 -disposition:v attached_pic " +
+      path);
   scoped_refptr<IDecoderEx> decoder;
   CreateDecoderEx(decoder.Receive());
   for (auto _ : state) {
@@ -35,7 +33,6 @@ void OpenFlac(benchmark::State& state) {
       return state.SkipWithError("no sound");
     }
   }
-  std::filesystem::remove(path);
 }
 BENCHMARK(OpenFlac)->UseRealTime()->Unit(benchmark::kMillisecond);
 
@@ -51,7 +48,7 @@ std::vector<int16_t> NoisyTone(int frames) {
 void Encode(benchmark::State& state) {
   constexpr int kRate = 44100, kBlock = kRate / 20;
   const std::vector<int16_t> sound = NoisyTone(kRate);
-  const std::string path = kFolder + "/zenmo-bench.out";
+  const std::string path = ScratchPath("song.out");
   scoped_refptr<IEncoderWrapper> encoder;
   CreateEncoderWrapper(encoder.Receive());
   encoder->Open(Wide(path).c_str(), static_cast<int>(state.range(0)), 128);
@@ -63,7 +60,6 @@ void Encode(benchmark::State& state) {
     }
   }
   encoder->Finish();
-  std::filesystem::remove(path);
 }
 BENCHMARK(Encode)
     ->ArgName("format")
@@ -73,24 +69,15 @@ BENCHMARK(Encode)
     ->Arg(kM4aFile)
     ->Unit(benchmark::kMillisecond);
 
-double ProcessorSeconds(int who) {
-  rusage usage;
-  getrusage(who, &usage);
-  return usage.ru_utime.tv_sec + usage.ru_stime.tv_sec +
-         (usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) / 1e6;
-}
-
 // Two minutes of the same sound by us and by ffmpeg, whose start is left out.
 void Mp3AgainstFfmpeg(benchmark::State& state) {
   constexpr int kRate = 44100, kBlock = kRate / 20, kFrames = 120 * kRate;
   const std::vector<int16_t> sound = NoisyTone(kFrames);
-  const std::string raw = kFolder + "/zenmo-bench.raw", path = kFolder + "/zenmo-bench.mp3";
+  const std::string raw = ScratchPath("song.raw"), path = ScratchPath("song.mp3");
   std::ofstream(raw).write(reinterpret_cast<const char*>(sound.data()), 4 * kFrames);
   const auto by_ffmpeg = [&](const std::string& seconds) {
     const double before = ProcessorSeconds(RUSAGE_CHILDREN);
-    const std::string command = "ffmpeg -nostdin -v error -y -f s16le -ar 44100 -ac 2 -i " + raw +
-                                " -t " + seconds + " -b:a 128k " + path;
-    if (system(command.c_str()) != 0) state.SkipWithError("ffmpeg failed");
+    RunFfmpeg("-f s16le -ar 44100 -ac 2 -i " + raw + " -t " + seconds + " -b:a 128k " + path);
     return ProcessorSeconds(RUSAGE_CHILDREN) - before;
   };
   for (auto _ : state) {
@@ -105,8 +92,6 @@ void Mp3AgainstFfmpeg(benchmark::State& state) {
     if (encoder->Finish() != S_OK) return state.SkipWithError("can't encode");
     state.counters["of_ffmpeg"] = (ProcessorSeconds(RUSAGE_SELF) - before) / theirs;
   }
-  std::filesystem::remove(raw);
-  std::filesystem::remove(path);
 }
 BENCHMARK(Mp3AgainstFfmpeg)->Iterations(1)->Unit(benchmark::kMillisecond);
 

@@ -6,9 +6,9 @@
 
 #include <atomic>
 #include <filesystem>
-#include <fstream>
 #include <thread>
 
+#include "bench/measures.h"
 #include "common/request_options.h"
 #include "nettrans/include/nettrans.h"
 #include "platform/base/waitable_event.h"
@@ -17,14 +17,9 @@
 
 namespace {
 
-constexpr int64_t kSize = 1 << 30;
+using namespace bench;
 
-int64_t ResidentBytes() {
-  int64_t total = 0;
-  int64_t resident = 0;
-  std::ifstream("/proc/self/statm") >> total >> resident;
-  return resident * getpagesize();
-}
+constexpr int64_t kSize = 1 << 30;
 
 // Counts the bytes, and looks at the memory after every 16 MiB.
 struct Progress {

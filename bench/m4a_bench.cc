@@ -4,8 +4,7 @@
 #include <benchmark/benchmark.h>
 #include <stdlib.h>
 
-#include <filesystem>
-
+#include "bench/measures.h"
 #include "platform/base/file_path.h"
 #include "playcore/formats/mp4/quick_time_container.h"
 #include "playcore/include/decoder.h"
@@ -13,34 +12,26 @@
 
 namespace {
 
-// Null when ffmpeg fails. The file goes with the program.
-const base::FilePath* Song() {
-  struct File {
-    const std::string path = std::filesystem::temp_directory_path() / "zenmo-long.m4a";
-    const base::FilePath wide_path = base::FilePath::FromUTF8(path);
-    ~File() { std::filesystem::remove(path); }
-  };
-  static const File file;
-  static const bool made = [] {
-    const std::string minute = file.path + "-minute.m4a";
-    const std::string ffmpeg = "ffmpeg -nostdin -v error -y ";
-    const std::string make = ffmpeg + "-f lavfi -i sine=440:r=44100 -t 60 -ac 2 -c:a aac " +
-                             minute + " && " + ffmpeg + "-stream_loop 119 -i " + minute +
-                             " -c copy " + file.path;
-    const bool success = system(make.c_str()) == 0;
-    std::filesystem::remove(minute);
-    return success;
+using namespace bench;
+
+// The first call makes it.
+const base::FilePath& Song() {
+  static const base::FilePath song = [] {
+    const std::string minute = ScratchPath("minute.m4a"), whole = ScratchPath("long.m4a");
+    RunFfmpeg("-f lavfi -i sine=440:r=44100 -t 60 -ac 2 -c:a aac " + minute);
+    RunFfmpeg("-stream_loop 119 -i " + minute + " -c copy " + whole);
+    return base::FilePath::FromUTF8(whole);
   }();
-  return made ? &file.wide_path : nullptr;
+  return song;
 }
 
 void FirstPcm(benchmark::State& state) {
-  if (!Song()) return state.SkipWithError("ffmpeg failed");
+  const base::FilePath& song = Song();
   for (auto _ : state) {
     scoped_refptr<IDecoderEx> decoder;
     CreateDecoderEx(decoder.Receive());
     char block[4096];
-    if (!decoder->Open(Song()->value().c_str()) ||
+    if (!decoder->Open(song.value().c_str()) ||
         decoder->Read(block, sizeof(block)) != sizeof(block)) {
       return state.SkipWithError("no sound");
     }
@@ -52,9 +43,9 @@ void FirstPcm(benchmark::State& state) {
 BENCHMARK(FirstPcm)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 void OpenContainer(benchmark::State& state) {
-  if (!Song()) return state.SkipWithError("ffmpeg failed");
+  const base::FilePath& song = Song();
   for (auto _ : state) {
-    playcore::QuickTimeContainer container(playcore::FileStream::Open(*Song()).get());
+    playcore::QuickTimeContainer container(playcore::FileStream::Open(song).get());
     if (!container.Open()) return state.SkipWithError("not opened");
   }
 }

@@ -1,4 +1,4 @@
-// What benchmarks against other programs share: a folder for their files, and what the
+// What benchmarks share: a folder for their files, and what the
 // process has used.
 #pragma once
 
@@ -6,6 +6,7 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
+#include <cstdint>
 #include <filesystem>
 #include <fstream>
 #include <string>
@@ -29,16 +30,17 @@ inline void RunFfmpeg(const std::string& arguments) {
   if (system(("ffmpeg -nostdin -v error -y " + arguments).c_str()) != 0) abort();
 }
 
-// Of all threads, and of the programs that have been run.
+// RUSAGE_SELF for all threads, RUSAGE_CHILDREN for the programs that have been run.
+inline double ProcessorSeconds(int who) {
+  rusage usage;
+  getrusage(who, &usage);
+  return usage.ru_utime.tv_sec + usage.ru_stime.tv_sec +
+         (usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) / 1e6;
+}
+
+// Of both together.
 inline double ProcessorSeconds() {
-  double seconds = 0;
-  for (int who : {RUSAGE_SELF, RUSAGE_CHILDREN}) {
-    rusage usage;
-    getrusage(who, &usage);
-    seconds += usage.ru_utime.tv_sec + usage.ru_stime.tv_sec +
-               (usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) / 1e6;
-  }
-  return seconds;
+  return ProcessorSeconds(RUSAGE_SELF) + ProcessorSeconds(RUSAGE_CHILDREN);
 }
 
 template <class Work>
@@ -48,10 +50,13 @@ double ProcessorSecondsOf(Work work) {
   return ProcessorSeconds() - before;
 }
 
-inline double ResidentMegabytes() {
-  double size = 0, resident = 0;
-  std::ifstream("/proc/self/statm") >> size >> resident;
-  return resident * sysconf(_SC_PAGESIZE) / 1e6;
+// Of the process with that id, or of this one.
+inline int64_t ResidentBytes(pid_t process = getpid()) {
+  int64_t size = 0, resident = 0;
+  std::ifstream("/proc/" + std::to_string(process) + "/statm") >> size >> resident;
+  return resident * getpagesize();
 }
+
+inline double ResidentMegabytes() { return ResidentBytes() / 1e6; }
 
 }  // namespace bench

@@ -6,9 +6,9 @@
 #include <algorithm>
 #include <atomic>
 #include <filesystem>
-#include <fstream>
 #include <thread>
 
+#include "bench/measures.h"
 #include "nettrans/include/nettrans.h"
 #include "nettrans/neighbourhood/relay/relay_datagrams.h"
 #include "nettrans/testing/command_server.h"
@@ -16,19 +16,14 @@
 
 namespace {
 
+using namespace bench;
 using nettrans_testing::CommandServer;
 
 constexpr int kCommand = 3;
 constexpr int kItsService = 8;
 constexpr int kPerSecond = 20'000;
 
-int64_t ResidentKilobytes() {
-  std::ifstream status("/proc/self/statm");
-  int64_t total = 0;
-  int64_t resident = 0;
-  status >> total >> resident;
-  return resident * 4;
-}
+int64_t ResidentKilobytes() { return ResidentBytes() / 1024; }
 
 class Client {
  public:

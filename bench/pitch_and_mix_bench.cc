@@ -18,8 +18,6 @@ namespace {
 using namespace bench;
 using namespace playcore;
 
-const std::string kFfmpeg = "ffmpeg -nostdin -v error -y ";
-
 // The first call makes the sounds.
 std::string Path(const std::string& name) {
   if (!std::filesystem::exists(ScratchPath("song.mp3"))) {
@@ -111,11 +109,11 @@ void MixJob(benchmark::State& state) {
 
 void FfmpegMix(benchmark::State& state) {
   Measure(state, [] {
-    return system((kFfmpeg + "-i " + Path("song.mp3") + " -i " + Path("voice.wav") +
-                   " -filter_complex '[0]aresample=48000[music];[music][1]amix=normalize=0'"
-                   " -c:a aac -b:a 96k " +
-                   Path("ffmpeg.m4a"))
-                      .c_str()) == 0;
+    RunFfmpeg("-i " + Path("song.mp3") + " -i " + Path("voice.wav") +
+              " -filter_complex '[0]aresample=48000[music];[music][1]amix=normalize=0'"
+              " -c:a aac -b:a 96k " +
+              Path("ffmpeg.m4a"));
+    return true;
   });
 }
 

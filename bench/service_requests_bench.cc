@@ -1,10 +1,10 @@
 // Commands and a download, from a host through the transfer service and the real core.
 #include <benchmark/benchmark.h>
 
-#include <fstream>
 #include <future>
 #include <semaphore>
 
+#include "bench/measures.h"
 #include "bench/running_service.h"
 #include "nettrans/testing/command_server.h"
 #include "tests/peerhost/requests/started_service.h"
@@ -19,12 +19,7 @@ constexpr int64_t kStreamSize = 256 << 20;
 constexpr int64_t kPieceSize = 16 << 10;
 constexpr int64_t kPieces = kStreamSize / kPieceSize;
 
-double ResidentMiB(pid_t process) {
-  int64_t total = 0;
-  int64_t resident = 0;
-  std::ifstream("/proc/" + std::to_string(process) + "/statm") >> total >> resident;
-  return static_cast<double>(resident * getpagesize()) / (1 << 20);
-}
+double ResidentMiB(pid_t process) { return bench::ResidentBytes(process) / double{1 << 20}; }
 
 double ProcessorSeconds(pid_t process) {
   clockid_t clock;

@@ -1,12 +1,12 @@
 // Checking and loading the song database, against the program sqlcipher.
 #include <benchmark/benchmark.h>
 #include <stdlib.h>
-#include <sys/resource.h>
 
 #include <filesystem>
 #include <optional>
 #include <semaphore>
 
+#include "bench/measures.h"
 #include "peerhost/share_list/net_share_list.h"
 #include "peerhost/share_list/shared_file_table.h"
 #include "peerhost/testing/song_database.h"
@@ -14,14 +14,9 @@
 
 namespace {
 
-constexpr int kRows = 100'000;
+using namespace bench;
 
-double ProcessorSeconds(int who) {
-  rusage usage;
-  getrusage(who, &usage);
-  return usage.ru_utime.tv_sec + usage.ru_stime.tv_sec +
-         (usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) / 1e6;
-}
+constexpr int kRows = 100'000;
 
 // Adds the processor time up to the table that answers the core. How many rows came.
 size_t Load(double* seconds) {

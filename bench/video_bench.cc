@@ -2,12 +2,11 @@
 // time against that of ffmpeg decoding and scaling it to RGB on one thread, how many
 // pictures are shown and how late, and how the memory grows.
 #include <benchmark/benchmark.h>
-#include <sys/resource.h>
 #include <unistd.h>
 
 #include <algorithm>
-#include <fstream>
 
+#include "bench/measures.h"
 #include "platform/base/encodings.h"
 #include "platform/base/waitable_event.h"
 #include "platform/shared/include/off_screen.h"
@@ -18,38 +17,19 @@
 
 namespace {
 
+using namespace bench;
+
 constexpr int kRate = 30;
 constexpr int kPictures = 8 * kRate;
 
-double ProcessorSeconds(int who) {
-  rusage usage;
-  getrusage(who, &usage);
-  return static_cast<double>(usage.ru_utime.tv_sec + usage.ru_stime.tv_sec) +
-         static_cast<double>(usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) / 1e6;
-}
-
-double ResidentMegabytes() {
-  double size = 0, resident = 0;
-  std::ifstream("/proc/self/statm") >> size >> resident;
-  return resident * getpagesize() / (1 << 20);
-}
-
 double Now() { return (base::TimeTicks::Now() - base::TimeTicks()).InSecondsF(); }
-
-// Its processor time.
-double RunFfmpeg(const std::string& arguments) {
-  const double before = ProcessorSeconds(RUSAGE_CHILDREN);
-  if (system(("ffmpeg -v error -y " + arguments).c_str()) != 0) abort();
-  return ProcessorSeconds(RUSAGE_CHILDREN) - before;
-}
 
 struct Clip {
   Clip() {
     RunFfmpeg("-f lavfi -i testsrc2=s=1920x1080:r=30 -frames " + std::to_string(kPictures) +
               " -pix_fmt yuv420p -c:v libx264 -preset veryfast " + path);
   }
-  ~Clip() { unlink(path.c_str()); }
-  const std::string path = "/tmp/video_bench_" + std::to_string(getpid()) + ".mp4";
+  const std::string path = ScratchPath("clip.mp4");
 };
 
 class Host : public playcore::PlaybackEvents, public zenmo::Implements<IVideoWindowProvider> {
@@ -114,9 +94,10 @@ void PlayVideo(benchmark::State& state, const CLSID& renderer, int kind) {
   state.counters["missing"] = kPictures - static_cast<double>(host.changes.size());
   state.counters["latest_ms"] = latest * 1000;
   state.counters["growth_MB"] = host.late_memory - host.early_memory;
-  state.counters["times_ffmpeg"] =
-      seconds / RunFfmpeg("-threads 1 -filter_threads 1 -i " + clip.path +
-                          " -vf scale=1280:720 -pix_fmt bgr0 -f null -");
+  state.counters["times_ffmpeg"] = seconds / ProcessorSecondsOf([&] {
+                                     RunFfmpeg("-threads 1 -filter_threads 1 -i " + clip.path +
+                                               " -vf scale=1280:720 -pix_fmt bgr0 -f null -");
+                                   });
 }
 BENCHMARK_CAPTURE(PlayVideo, presenter, CLSID_EnhancedVideoRenderer, 0)->Iterations(1);
 BENCHMARK_CAPTURE(PlayVideo, vmr7_windowed, CLSID_VideoMixingRenderer, 0)->Iterations(1);

@@ -3,14 +3,14 @@
 #include <zlib.h>
 
 #include <filesystem>
-#include <random>
 
 #include "common/data_folder.h"
 #include "faultmail/dump_archive.h"
 #include "platform/base/native_library.h"
 #include "platform/base/path_service.h"
-#include "platform/win32/child_process.h"
+#include "tests/support/bytes.h"
 #include "tests/support/media.h"
+#include "tests/support/run_program.h"
 #include "tests/support/servers/scripted_server.h"
 
 namespace faultmail {
@@ -18,24 +18,14 @@ namespace {
 
 using namespace std::string_literals;
 using test::HttpAnswer;
+using test::RandomBytes;
+using test::RunProgram;
 using test::ScriptedServer;
 
 constexpr char kKey[] = "000102030405060708090a0b0c0d0e0f";
 const std::string kReport =
     "1234567890 is how this report begins. It has just one hundred bytes, and zlib can shrink it"
     ".........";
-
-std::string Noise(size_t size) {
-  std::minstd_rand random;
-  std::string bytes(size, 0);
-  for (char& byte : bytes) byte = static_cast<char>(random() >> 8);
-  return bytes;
-}
-
-int RunProgram(const std::vector<std::string>& arguments) {
-  const auto child = ChildProcess::Start(arguments);
-  return child && child->Wait() ? *child->exit_code() : -1;
-}
 
 class Faultmail : public testing::Test {
  protected:
@@ -137,12 +127,12 @@ TEST_F(Faultmail, SendsAZippedDumpAndNotesTheProgram) {
 }
 
 TEST(DumpArchive, HasThreeMebibytesAtMost) {
-  const std::string noise = Noise(kLargestArchive - 2000);
+  const std::string noise = RandomBytes(kLargestArchive - 2000);
   // Each further byte of noise makes the archive one byte longer.
   const size_t missing = kLargestArchive - MakeDumpArchive(L"a", noise).size();
   ASSERT_LT(missing, 2000u);
-  EXPECT_EQ(MakeDumpArchive(L"a", Noise(noise.size() + missing)).size(), 3'145'728u);
-  EXPECT_EQ(MakeDumpArchive(L"a", Noise(noise.size() + missing + 1)).size(), 0u);
+  EXPECT_EQ(MakeDumpArchive(L"a", RandomBytes(noise.size() + missing)).size(), 3'145'728u);
+  EXPECT_EQ(MakeDumpArchive(L"a", RandomBytes(noise.size() + missing + 1)).size(), 0u);
 }
 
 TEST_F(Faultmail, SendsNothingForBadInput) {
@@ -159,11 +149,11 @@ TEST_F(Faultmail, SendsNothingForBadInput) {
       {"31 digits", {"/dmp", kKey + 1}, false},
       {"33 digits", {"/dmp", kKey + "0"s}, false},
       {"no digit", {"/dmp", "g"s + (kKey + 1)}, false},
-      {"grows when compressed", {"/dmp", kKey}, false, Noise(100)},
+      {"grows when compressed", {"/dmp", kKey}, false, RandomBytes(100)},
       {"shrinks to 16 bytes or less", {"/dmp", kKey}, false, std::string(100, 'a')},
       {"an empty stack", {"/stack"}, false, ""},
       {"an empty dump", {"/dmpw", "1|2|3|4|"}, false, ""},
-      {"too large an archive", {"/dmpw", "1|2|3|4|"}, false, Noise(kLargestArchive)},
+      {"too large an archive", {"/dmpw", "1|2|3|4|"}, false, RandomBytes(kLargestArchive)},
   };
   ScriptedServer server(HttpAnswer(200, "17"));
   Use(server.port());

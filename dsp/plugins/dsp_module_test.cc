@@ -3,23 +3,16 @@
 #include <stdlib.h>
 
 #include <algorithm>
-#include <filesystem>
 #include <fstream>
 
 #include "dsp/include/dsp_plugin.h"
 #include "platform/base/native_library.h"
+#include "tests/support/threads.h"
+#include "tests/support/waiting.h"
 
 namespace {
 
-int CountThreads(const std::string& name) {
-  int count = 0;
-  for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
-    std::string line;
-    std::getline(std::ifstream(thread.path() / "comm"), line);
-    count += line == name;
-  }
-  return count;
-}
+using test::CountThreads;
 
 TEST(DspModule, UnloadsWithItsThread) {
   const std::string response = std::string(getenv("XDG_DATA_HOME")) + "/response.wav";
@@ -36,7 +29,7 @@ TEST(DspModule, UnloadsWithItsThread) {
     EXPECT_EQ(CountThreads("OrvexIR"), threads + 1);
     plugin->Release();
   }
-  EXPECT_EQ(CountThreads("OrvexIR"), threads);
+  EXPECT_TRUE(test::Eventually([&] { return CountThreads("OrvexIR") == threads; }));
   EXPECT_EQ(std::ranges::count(base::LoadedModules(), base::FilePath(L"dsp.so"),
                                &base::FilePath::BaseName),
             0);

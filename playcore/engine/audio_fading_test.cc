@@ -3,13 +3,12 @@
 #include <gmock/gmock.h>
 
 #include <chrono>
-#include <functional>
-#include <thread>
 
 #include "platform/base/waitable_event.h"
 #include "platform/graph/testing/test_source.h"
 #include "platform/sound/audio_renderers.h"
 #include "playcore/engine/fade_levels.h"
+#include "tests/support/waiting.h"
 
 namespace playcore {
 namespace {
@@ -69,14 +68,6 @@ struct Playback {
     zenmo::Query<IMediaFilter>(graph)->GetState(&state);
     return state;
   }
-  // False when it doesn't come true within ten seconds.
-  static bool WaitFor(const std::function<bool()>& condition) {
-    for (int i = 0; i < 10'000; ++i) {
-      if (condition()) return true;
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    return false;
-  }
 
   const std::shared_ptr<base::WaitableEvent> gone =
       std::make_shared<base::WaitableEvent>(true, false);
@@ -133,11 +124,11 @@ TEST(AudioFading, CarriesOutWhatTheSoundHasFadedFor) {
     SCOPED_TRACE(c.what);
     Playback playback;
     playback.Play();
-    playback.WaitFor([&] { return playback.fading->level() == kUserVolume; });
+    test::WaitUntil([&] { return playback.fading->level() == kUserVolume; });
     for (auto* operation : c.operations) operation(&playback);
     EXPECT_EQ(playback.state(), c.state_at_once);
     EXPECT_EQ(playback.source->targets(), c.targets_at_once);
-    EXPECT_TRUE(playback.WaitFor([&] {
+    EXPECT_TRUE(test::Eventually([&] {
       return playback.state() == c.state && playback.source->targets() == c.targets &&
              playback.fading->level() == c.level.value_or(playback.fading->level());
     }));
@@ -157,12 +148,12 @@ TEST(AudioFading, ActsAtOnceWhileNothingIsHeard) {
 TEST(AudioFading, NeedsNoFadeAtTheEnd) {
   Playback playback(/*seconds=*/1);
   playback.Play();
-  playback.WaitFor([&] { return playback.fading->level() == kUserVolume; });
+  test::WaitUntil([&] { return playback.fading->level() == kUserVolume; });
   auto events = zenmo::Query<IMediaEventEx>(playback.graph);
   LONG code = 0;
   intptr_t param1, param2;
   const auto has_event = [&] { return SUCCEEDED(events->GetEvent(&code, &param1, &param2)); };
-  EXPECT_TRUE(playback.WaitFor(has_event));
+  EXPECT_TRUE(test::Eventually(has_event));
   EXPECT_EQ(code, EC_COMPLETE);
   playback.fading->Stop(true);
   EXPECT_EQ(playback.state(), kStopped);
@@ -171,7 +162,7 @@ TEST(AudioFading, NeedsNoFadeAtTheEnd) {
 TEST(AudioFading, KeepsTheGraphUntilItHasFaded) {
   Playback playback;
   playback.Play();
-  playback.WaitFor([&] { return playback.fading->level() == kUserVolume; });
+  test::WaitUntil([&] { return playback.fading->level() == kUserVolume; });
   playback.fading->Stop(true);
   playback.fading = nullptr;
   playback.graph = nullptr;

@@ -9,11 +9,11 @@
 #include <filesystem>
 #include <fstream>
 #include <stdexcept>
-#include <thread>
 
 #include "platform/base/guid.h"
 #include "platform/base/native_library.h"
 #include "tests/support/media.h"
+#include "tests/support/waiting.h"
 
 namespace test {
 namespace {
@@ -76,16 +76,7 @@ std::string Put(const std::string& path, const std::string& bytes) {
 }
 
 bool WaitForFile(const std::string& path) {
-  const base::TimeTicks end = base::TimeTicks::Now() + kPatience;
-  while (!fs::exists(path) && base::TimeTicks::Now() < end) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(5));
-  }
-  return fs::exists(path);
-}
-
-int RunProgram(const std::vector<std::string>& arguments) {
-  const std::unique_ptr<ChildProcess> child = ChildProcess::Start(arguments);
-  return child && child->Wait() ? *child->exit_code() : -1;
+  return Eventually([&] { return fs::exists(path); });
 }
 
 StandIn::StandIn(const std::string& name, std::vector<std::string> role) : path_(OwnPath(name)) {

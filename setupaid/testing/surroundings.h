@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/win32/child_process.h"
+#include "tests/support/run_program.h"
 
 namespace test {
 
@@ -23,8 +24,6 @@ std::string OwnPath(const std::string& name);
 std::string Put(const std::string& path, const std::string& bytes);
 // Waits until the file exists; false after a minute.
 bool WaitForFile(const std::string& path);
-// The exit code, or -1.
-int RunProgram(const std::vector<std::string>& arguments);
 
 // A copy of the program of main.cc under another name. It is ready when the constructor
 // returns, and is killed by the destructor.

@@ -1,7 +1,6 @@
 #include "tests/nettrans/network_host.h"
 
 #include <stdexcept>
-#include <thread>
 
 #include "platform/base/path_service.h"
 
@@ -17,14 +16,6 @@ scoped_refptr<INetwork> CreateNetwork() {
   auto* create = Library().Get<decltype(CreateNetworkInstance)>("CreateNetworkInstance");
   if (!create || create(network.Receive()) != S_OK) throw std::runtime_error("no network object");
   return network;
-}
-
-void WaitUntil(const std::function<bool()>& condition) {
-  const base::TimeTicks end = base::TimeTicks::Now() + base::TimeDelta::FromSeconds(30);
-  while (!condition()) {
-    if (base::TimeTicks::Now() > end) throw std::runtime_error("it didn't happen");
-    std::this_thread::sleep_for(std::chrono::milliseconds(2));
-  }
 }
 
 base::FilePath WorkFolder(const std::string& name) {

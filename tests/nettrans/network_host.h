@@ -11,6 +11,7 @@
 #include "nettrans/testing/command_server.h"
 #include "nettrans/testing/servers_file.h"
 #include "platform/base/native_library.h"
+#include "tests/support/waiting.h"
 
 namespace nettrans_testing {
 
@@ -27,8 +28,7 @@ Function* Find(const char* name) {
 
 scoped_refptr<INetwork> CreateNetwork();
 
-// For what tells nobody when it changes. Throws after half a minute.
-void WaitUntil(const std::function<bool()>& condition);
+using test::WaitUntil;
 
 // A work folder of its own for each name.
 base::FilePath WorkFolder(const std::string& name);

@@ -6,25 +6,18 @@
 
 #include <atomic>
 #include <fstream>
-#include <functional>
 #include <thread>
 
 #include "playcore/include/thread_cpu_usage_control.h"
 #include "tests/playcore/player_host.h"
+#include "tests/support/waiting.h"
 
 namespace {
 
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
-bool Eventually(const std::function<bool()>& condition, Clock::duration limit = 30s) {
-  const Clock::time_point end = Clock::now() + limit;
-  while (!condition()) {
-    if (Clock::now() > end) return false;
-    std::this_thread::sleep_for(1ms);
-  }
-  return true;
-}
+using test::Eventually;
 
 // Allocates and frees without a pause, so that rests find it with the heap's lock.
 class Worker {

@@ -8,7 +8,8 @@
 #include <chrono>
 #include <stdexcept>
 #include <system_error>
-#include <thread>
+
+#include "tests/support/waiting.h"
 
 namespace test {
 namespace {
@@ -87,13 +88,10 @@ void VirtualHost::AddRules(const std::string& rules) const {
 void VirtualHost::ForwardPackets() const { Run("echo 1 > /proc/sys/net/ipv4/ip_forward"); }
 
 void VirtualHost::WaitForLink(const std::string& adapter, bool connected) const {
-  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
-  while ((Run("ip link show dev " + adapter).find("state UP") != std::string::npos) != connected) {
-    if (std::chrono::steady_clock::now() > end) {
-      throw std::runtime_error("the link of " + adapter + " doesn't change");
-    }
-    std::this_thread::sleep_for(std::chrono::milliseconds(10));
-  }
+  const bool changed = Eventually([&] {
+    return (Run("ip link show dev " + adapter).find("state UP") != std::string::npos) == connected;
+  });
+  if (!changed) throw std::runtime_error("the link of " + adapter + " doesn't change");
 }
 
 std::string VirtualHost::path() const {

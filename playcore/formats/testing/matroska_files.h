@@ -5,16 +5,11 @@
 #include <vector>
 
 #include "playcore/formats/matroska/matroska_ids.h"
+#include "tests/support/bytes.h"
 
 namespace test {
 
 using namespace playcore::matroska;
-
-inline std::string BigEndian(uint64_t value, int bytes) {
-  std::string text;
-  while (bytes > 0) text += static_cast<char>(value >> 8 * --bytes);
-  return text;
-}
 
 // Its size takes eight bytes.
 inline std::string Element(Id id, const std::string& data) {

@@ -10,6 +10,7 @@
 #include "playcore/include/player_settings.h"
 #include "playcore/sources/network/testing/short_limits.h"
 #include "playcore/sources/protocols/ftp/ftp_stream.h"
+#include "tests/support/bytes.h"
 #include "tests/support/servers/ftp_server.h"
 #include "tests/support/servers/microsocks.h"
 #include "tests/support/servers/nginx.h"
@@ -119,7 +120,7 @@ TEST(OpenHttp, FollowsARedirectWithItsOwnLoginButNotIntoTheClear) {
 }
 
 TEST(OpenHttp, GoesThroughProxiesAndShowsThemNoPassword) {
-  const std::string song = Noise(100'000);
+  const std::string song = RandomBytes(100'000);
   Nginx nginx({.directives = "auth_basic x; auth_basic_user_file www/users;"});
   nginx.Put("users", "localhost:{PLAIN}p@ss\n");
   nginx.Put("a b/歌.mp3", song);
@@ -171,7 +172,8 @@ TEST(OpenPlaylist, PlaysItsLastEntryThatOpens) {
 }
 
 TEST(OpenPlaylist, PlaysASongThatOnlyHasSuchAName) {
-  const std::string song = std::string("ID3\3\0", 5) + "http://127.0.0.1/shop" + Noise(20'000);
+  const std::string song =
+      std::string("ID3\3\0", 5) + "http://127.0.0.1/shop" + RandomBytes(20'000);
   ScriptedServer server(HttpAnswer(200, song));
   EXPECT_EQ(Fetch(server.Url("/metal.mp3")), song);
 }
@@ -179,7 +181,7 @@ TEST(OpenPlaylist, PlaysASongThatOnlyHasSuchAName) {
 // ---- FTP
 
 TEST(OpenFtp, ConnectsToItsServerWhateverPasvNames) {
-  const std::string song = Noise(300'000);
+  const std::string song = RandomBytes(300'000);
   FtpServer server({.passive_address = "127.0.0.2"});
   server.Put("a b/歌.mp3", song);
   int64_t size = 0;

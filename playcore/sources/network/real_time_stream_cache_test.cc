@@ -8,6 +8,7 @@
 #include "platform/base/encodings.h"
 #include "platform/base/waitable_event.h"
 #include "playcore/sources/network/testing/short_limits.h"
+#include "tests/support/bytes.h"
 #include "tests/support/servers/ftp_server.h"
 #include "tests/support/servers/scripted_server.h"
 
@@ -17,7 +18,7 @@ namespace {
 using namespace test;
 
 constexpr int kFile = 10'000;
-const std::string kSong = Noise(35'000);
+const std::string kSong = RandomBytes(35'000);
 
 class Cache : public testing::Test {
  protected:
@@ -173,7 +174,7 @@ TEST_F(Cache, HasNoSizeBeforeTheFirstByte) {
 
 TEST_F(Cache, SaysQuitWhenItIsReleasedInMidSong) {
   FtpServer server;
-  server.Put("a.mp3", Noise(20'000'000));
+  server.Put("a.mp3", RandomBytes(20'000'000));
   Open(server.Url("/a.mp3"));
   EXPECT_EQ(Read(10), kSong.substr(0, 10));
   cache_ = nullptr;

@@ -1,17 +1,17 @@
 // What only the curl pool does: body modes, the proxy, and threads that come and go.
-#include <filesystem>
-#include <fstream>
-#include <thread>
 
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "tests/nettrans/http_stacks/stack_host.h"
 #include "tests/support/servers/tinyproxy.h"
+#include "tests/support/threads.h"
+#include "tests/support/waiting.h"
 
 namespace nettrans_testing {
 namespace {
 
 using namespace std::string_literals;
+using test::HasThread;
 using test::HttpAnswer;
 using test::HttpRequest;
 using test::ScriptedServer;
@@ -24,15 +24,6 @@ const std::string kFrame = "\x01\x00\x05\x00\x00\x00\xCE\xDE\x70\xB9\xD4\xCF\xD1
 ScriptedServer::Then Echo(const HttpRequest& request, test::TcpConnection& client) {
   client.Send(HttpAnswer(200, request.body));
   return ScriptedServer::kClose;
-}
-
-bool HasThread(const std::string& name) {
-  for (const auto& task : std::filesystem::directory_iterator("/proc/self/task")) {
-    std::string its_name;
-    std::ifstream(task.path() / "comm") >> its_name;
-    if (its_name == name) return true;
-  }
-  return false;
 }
 
 TEST(CurlPool, FramesBothBodiesInMode2) {
@@ -121,11 +112,7 @@ TEST(CurlPool, HasASecondThreadWhile64RequestsAreOpen) {
 
   for (int i = 0; i < 64; ++i) server.TakeRequest().Send(HttpAnswer(200, ""));
   EXPECT_THAT(host.answers.WaitFor(64), testing::Each(Answer{0, 200}));
-  const base::TimeTicks end = base::TimeTicks::Now() + base::TimeDelta::FromSeconds(30);
-  while (HasThread("CurlTaskThread1")) {
-    ASSERT_LT(base::TimeTicks::Now(), end);
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  }
+  ASSERT_TRUE(test::Eventually([] { return !HasThread("CurlTaskThread1"); }));
   EXPECT_TRUE(HasThread("CurlTaskThread0"));
 }
 

@@ -5,6 +5,7 @@
 #include "platform/base/numbers.h"
 #include "platform/base/strings.h"
 #include "tests/peerhost/requests/started_service.h"
+#include "tests/support/bytes.h"
 #include "tests/support/media.h"
 #include "tests/support/servers/nginx.h"
 #include "tests/support/servers/scripted_server.h"
@@ -14,17 +15,12 @@ namespace {
 
 using test::HttpAnswer;
 using test::HttpRequest;
+using test::RandomBytes;
 using test::ScriptedServer;
 using test::TcpConnection;
 using testing::Contains;
 using testing::HasSubstr;
 using testing::Not;
-
-std::string RandomBytes(size_t size) {
-  std::string bytes(size, '\0');
-  base::RandBytes(bytes.data(), size);
-  return bytes;
-}
 
 // `more` is further members, each with a comma before it.
 std::string For(const std::string& url, const std::string& more = "") {

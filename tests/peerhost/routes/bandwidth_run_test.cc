@@ -18,6 +18,8 @@
 #include "tests/peerhost/routes/routed_fixture.h"
 #include "tests/support/servers/scripted_server.h"
 #include "tests/support/stay_off_the_network.h"
+#include "tests/support/threads.h"
+#include "tests/support/waiting.h"
 
 namespace transfer {
 namespace {
@@ -160,12 +162,7 @@ TEST_F(Bandwidth, AFigureAfterTheStopStartsAndRecordsNothing) {
   listener.Stop();
 
   EXPECT_FALSE(base::PathExists(File()));
-  // The system lists a thread a moment longer than its join takes.
-  const base::TimeTicks end = base::TimeTicks::Now() + kLimit;
-  while (std::ranges::count(ThreadNames("self"), "DownloadBandwid") > 0) {
-    ASSERT_LT(base::TimeTicks::Now(), end);
-    std::this_thread::sleep_for(std::chrono::milliseconds(5));
-  }
+  EXPECT_TRUE(test::Eventually([] { return !test::HasThread("DownloadBandwid"); }));
 }
 
 TEST(BandwidthSchedule, ARunIsDueByItsFile) {

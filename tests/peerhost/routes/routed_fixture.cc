@@ -1,14 +1,12 @@
 #include "tests/peerhost/routes/routed_fixture.h"
 
-#include <filesystem>
-#include <fstream>
 #include <stdexcept>
-#include <thread>
 
 #include "common/data_folder.h"
 #include "peerhost/testing/test_host.h"
 #include "platform/base/files.h"
 #include "tests/support/stay_off_the_network.h"
+#include "tests/support/waiting.h"
 
 namespace transfer {
 
@@ -75,11 +73,7 @@ int Routed::Count(const std::string& counter) const {
 }
 
 void Routed::WaitForEchoes(int count) const {
-  const base::TimeTicks end = base::TimeTicks::Now() + kLimit;
-  while (Count("echoes") < count) {
-    if (base::TimeTicks::Now() > end) throw std::runtime_error("the echoes don't leave");
-    std::this_thread::sleep_for(std::chrono::milliseconds(5));
-  }
+  test::WaitUntil([&] { return Count("echoes") >= count; });
 }
 
 void WriteBandwidthFile(const std::string& lines) {
@@ -88,15 +82,6 @@ void WriteBandwidthFile(const std::string& lines) {
   if (lines.empty()) return;
   base::CreateDirectory(folder);
   base::ReplaceFile(folder.Append(L"network_bandwidth_test.ini"), "[bandwidth]\n" + lines + "\n");
-}
-
-std::vector<std::string> ThreadNames(const std::string& process) {
-  std::vector<std::string> names;
-  for (const auto& task : std::filesystem::directory_iterator("/proc/" + process + "/task")) {
-    std::ifstream file(task.path() / "comm");
-    if (std::string name; std::getline(file, name)) names.push_back(name);
-  }
-  return names;
 }
 
 }  // namespace transfer

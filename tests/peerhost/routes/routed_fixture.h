@@ -48,7 +48,4 @@ class Routed : public testing::Test {
 // Replaces the file that says when the line is measured. Empty lines remove it with its folder.
 void WriteBandwidthFile(const std::string& lines);
 
-// Of the process; "self" is the test's own.
-std::vector<std::string> ThreadNames(const std::string& process);
-
 }  // namespace transfer

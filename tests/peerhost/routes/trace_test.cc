@@ -1,13 +1,13 @@
 // Echoes and route traces, from the socket up to the host's answer.
 #include <filesystem>
 #include <set>
-#include <thread>
 
 #include "common/socket_address.h"
 #include "peerhost/isp/icmp.h"
 #include "platform/base/strings.h"
 #include "tests/peerhost/routes/routed_fixture.h"
 #include "tests/peerhost/service_process.h"
+#include "tests/support/waiting.h"
 
 namespace transfer {
 namespace {
@@ -129,11 +129,8 @@ TEST(Traces, ToLoopbackLeaveNoThreadOrDescriptor) {
     }
   }
   // The system lists a thread a moment longer than its join takes.
-  const TimeTicks end = TimeTicks::Now() + kLimit;
-  while (entries("task") > threads || entries("fd") > descriptors) {
-    ASSERT_LT(TimeTicks::Now(), end);
-    std::this_thread::sleep_for(std::chrono::milliseconds(5));
-  }
+  EXPECT_TRUE(
+      test::Eventually([&] { return entries("task") <= threads && entries("fd") <= descriptors; }));
 }
 
 }  // namespace

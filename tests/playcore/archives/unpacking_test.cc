@@ -8,27 +8,21 @@
 #include <thread>
 
 #include "tests/playcore/archives/complex_file_host.h"
+#include "tests/support/threads.h"
+#include "tests/support/waiting.h"
 
 namespace test {
 namespace {
 
 using playcore::RarKind;
 
-int UnpackingThreads() {
-  int count = 0;
-  for (const auto& task : std::filesystem::directory_iterator("/proc/self/task")) {
-    std::string name;
-    std::ifstream(task.path() / "comm") >> name;
-    count += name == "rar_extract_thr";
-  }
-  return count;
-}
+bool IsUnpacking() { return HasThread("rar_extract_thread"); }
 
 // Whether opening the first track finds all its bytes without a thread.
 bool IsCached(const std::string& path) {
-  while (UnpackingThreads() > 0) std::this_thread::yield();  // a joined one may still be listed
+  WaitUntil([] { return !IsUnpacking(); });  // a joined one may still be listed
   const auto stream = OpenTrack(path, 0);
-  return stream && UnpackingThreads() == 0;
+  return stream && !IsUnpacking();
 }
 
 std::string Album(const std::string& name, const std::string& song) {

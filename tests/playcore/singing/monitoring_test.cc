@@ -14,7 +14,7 @@ class Monitoring : public SingingHost {
   static Samples Listen(const Ear& ear, double seconds) {
     std::vector<uint32_t> frames;
     const size_t count = seconds * 48000;
-    EXPECT_TRUE(WaitUntil([&] {
+    EXPECT_TRUE(Eventually([&] {
       frames = ear.Heard();
       std::erase(frames, 0);
       return frames.size() >= count;
@@ -24,7 +24,7 @@ class Monitoring : public SingingHost {
   }
   // Whether a fifth of a second comes to hold nothing but this value.
   static bool ComesToHear(int16_t value) {
-    return WaitUntil([&] { return Listen(Ear(), 0.2) == Samples(19200, value); });
+    return Eventually([&] { return Listen(Ear(), 0.2) == Samples(19200, value); });
   }
 };
 
@@ -52,9 +52,9 @@ TEST_F(Monitoring, RisesForASecondAndFollowsVolumeAndMode) {
   EXPECT_TRUE(ComesToHear(8000));
 
   singing_->SetPlaybackMode(-1);
-  EXPECT_TRUE(WaitUntil([] {
+  EXPECT_TRUE(Eventually([] {
     const Ear later;
-    WaitUntil([&] { return later.Heard().size() > 24000; });
+    Eventually([&] { return later.Heard().size() > 24000; });
     return std::ranges::count(later.Heard(), 8000 * 0x10001u) == 0;
   }));
   EXPECT_EQ(singer_->Sing(0.01), 50);

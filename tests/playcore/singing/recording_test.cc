@@ -114,7 +114,7 @@ TEST_F(SingerRecording, KeepsTheVoiceWithItsPlaceInTheSongForAMix) {
   EXPECT_GT(VoiceOf(mix.get()).size(), 44u);
   mix = nullptr;
   // The first voice goes with its job's thread.
-  EXPECT_TRUE(WaitUntil([] { return VoiceFiles().empty(); }));
+  EXPECT_TRUE(Eventually([] { return VoiceFiles().empty(); }));
 }
 
 TEST_F(SingerRecording, MixesInRealTimeAtThePlayersVolume) {

@@ -10,18 +10,9 @@
 #include "platform/graph/media_time.h"
 #include "tests/playcore/singing/singer.h"
 #include "tests/playcore/sound_files.h"
+#include "tests/support/waiting.h"
 
 namespace test {
-
-// False when it hasn't become true in 40 seconds.
-inline bool WaitUntil(const std::function<bool()>& condition) {
-  const auto deadline = base::TimeTicks::Now() + base::TimeDelta::FromSeconds(40);
-  while (!condition()) {
-    if (base::TimeTicks::Now() > deadline) return false;
-    std::this_thread::sleep_for(std::chrono::milliseconds(10));
-  }
-  return true;
-}
 
 class SingingHost : public testing::Test {
  protected:
@@ -57,7 +48,7 @@ class SingingHost : public testing::Test {
   // Answers the first position told that isn't before `seconds`.
   double WaitForPosition(double seconds) {
     double position = -1;
-    EXPECT_TRUE(WaitUntil([&] {
+    EXPECT_TRUE(Eventually([&] {
       const std::vector<int64_t> positions = sink_.positions();
       if (!positions.empty()) position = 1.0 * positions.back() / kUnitsPerSecond;
       return position >= seconds;

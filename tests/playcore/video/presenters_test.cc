@@ -8,6 +8,7 @@
 #include "platform/video/pixels/drawing.h"
 #include "tests/playcore/video/video_host.h"
 #include "tests/playcore/watched_stream.h"
+#include "tests/support/threads.h"
 
 namespace {
 

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <filesystem>
-#include <fstream>
 #include <numeric>
 
 #include "platform/video/direct3d/graphics_card.h"
@@ -65,15 +63,6 @@ RECT LitArea(const Picture& picture) {
     }
   }
   return area;
-}
-
-bool HasThread(const std::string& name) {
-  for (const auto& task : std::filesystem::directory_iterator("/proc/self/task")) {
-    std::string own;
-    std::getline(std::ifstream(task.path() / "comm"), own);
-    if (own == name.substr(0, 15)) return true;
-  }
-  return false;
 }
 
 std::vector<int> Sequence(int first, int last) {

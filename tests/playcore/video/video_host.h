@@ -29,7 +29,6 @@ std::string Remux(const std::string& path);
 // Around all that isn't black.
 RECT LitArea(const Picture& picture);
 int Grey(const Picture& picture, int x, int y);
-bool HasThread(const std::string& name);
 
 // What a host may prefer, and what it gets then.
 struct Output {

@@ -10,10 +10,10 @@
 #include <filesystem>
 #include <fstream>
 #include <stdexcept>
-#include <thread>
 
 #include "platform/base/strings.h"
 #include "tests/support/servers/tcp_connection.h"
+#include "tests/support/waiting.h"
 
 namespace test {
 namespace {
@@ -51,16 +51,6 @@ std::string FindProgram(const std::string& name) {
   dup2(output, STDERR_FILENO);
   execv(arguments[0], arguments);
   _exit(127);
-}
-
-template <class Condition>
-bool WaitUntil(Condition holds) {
-  const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(1);
-  while (!holds()) {
-    if (std::chrono::steady_clock::now() > end) return false;
-    std::this_thread::sleep_for(std::chrono::milliseconds(5));
-  }
-  return true;
 }
 
 }  // namespace
@@ -103,7 +93,7 @@ void ServerProcess::Start(std::vector<std::string> command, const std::string& i
 
   process_ = fork();
   if (process_ == 0) BecomeServer(folder_.c_str(), arguments.data());
-  const bool settled = WaitUntil([&] {
+  const bool settled = Eventually([&] {
     if (process_ > 0 && waitpid(process_, nullptr, WNOHANG) != 0) process_ = 0;
     return process_ <= 0 || TcpConnection::Connect(port(), ip);
   });
@@ -114,7 +104,7 @@ void ServerProcess::Start(std::vector<std::string> command, const std::string& i
 std::vector<std::string> ServerProcess::WaitForLines(const std::string& name, std::string_view text,
                                                      size_t count) const {
   std::vector<std::string> lines;
-  const bool found = WaitUntil([&] {
+  const bool found = Eventually([&] {
     lines = base::SplitString(Read(name), '\n');
     if (!lines.empty()) lines.pop_back();  // not whole yet, or empty
     std::erase_if(lines, [&](const std::string& line) { return line.find(text) == line.npos; });

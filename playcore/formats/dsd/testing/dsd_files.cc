@@ -3,11 +3,7 @@
 namespace playcore {
 namespace {
 
-std::string LittleEndian(uint64_t value, int bytes) {
-  std::string text;
-  for (int i = 0; i < bytes; ++i) text += static_cast<char>(value >> 8 * i);
-  return text;
-}
+using test::LittleEndian;
 
 std::string ToText(const std::vector<uint8_t>& bytes) {
   return std::string(bytes.begin(), bytes.end());
@@ -41,12 +37,6 @@ std::string MakeDsf(const DsdSound& sound, const DsfOptions& options) {
          LittleEndian(sound.rate, 4) + LittleEndian(options.lowest_bit_first ? 1 : 8, 4) +
          LittleEndian(8 * channel_size, 8) + LittleEndian(options.block_size, 4) +
          LittleEndian(0, 4) + "data" + LittleEndian(12 + data.size(), 8) + data + options.tag;
-}
-
-std::string BigEndian(uint64_t value, int bytes) {
-  std::string text;
-  for (int i = bytes - 1; i >= 0; --i) text += static_cast<char>(value >> 8 * i);
-  return text;
 }
 
 std::string MakeChunk(const char* id, const std::string& content) {

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "playcore/formats/dsd/testing/dsd_sound.h"
+#include "tests/support/bytes.h"
 
 namespace playcore {
 
@@ -33,7 +34,6 @@ std::string DsdiffDstIndex(const std::string& sound, int64_t position);
 std::string DsdiffMark(int type, int hours, int minutes, int seconds, int samples = 0,
                        int offset = 0);
 
-// The most significant byte first.
-std::string BigEndian(uint64_t value, int bytes);
+using test::BigEndian;
 
 }  // namespace playcore

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <filesystem>
-#include <random>
 #include <string>
 
 #include "playcore/sources/protocols/stream_limits.h"
@@ -29,13 +28,6 @@ inline int CountCacheFiles() {
         !is_standard && std::filesystem::read_symlink(entry, gone).string().ends_with("(deleted)");
   }
   return count;
-}
-
-inline std::string Noise(size_t size) {
-  std::string bytes(size, 0);
-  std::minstd_rand random;
-  for (char& byte : bytes) byte = static_cast<char>(random() >> 8);
-  return bytes;
 }
 
 }  // namespace test

@@ -35,17 +35,6 @@ std::vector<std::string> Wire::WaitForRequests(size_t count) {
   return requests_;
 }
 
-std::string LittleEndian(uint64_t value, int size) {
-  std::string bytes;
-  for (int i = 0; i < size; ++i, value >>= 8) bytes += static_cast<char>(value);
-  return bytes;
-}
-
-std::string BigEndian(uint64_t value, int size) {
-  const std::string bytes = LittleEndian(value, size);
-  return {bytes.rbegin(), bytes.rend()};
-}
-
 uint64_t LittleEndianAt(const std::string& bytes, size_t at, int size) {
   uint64_t value = 0;
   while (size-- > 0) value = value << 8 | static_cast<uint8_t>(bytes.at(at + size));

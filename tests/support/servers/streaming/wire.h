@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "tests/support/bytes.h"
 #include "tests/support/servers/tcp_connection.h"
 
 namespace test {
@@ -45,8 +46,6 @@ class Wire {
 };
 
 // Numbers of `size` bytes.
-std::string LittleEndian(uint64_t value, int size);
-std::string BigEndian(uint64_t value, int size);
 uint64_t LittleEndianAt(const std::string& bytes, size_t at, int size);
 uint64_t BigEndianAt(const std::string& bytes, size_t at, int size);
 
