@@ -1,7 +1,7 @@
 // The song languages that are known: the host's store in memory.
 #pragma once
 
-#include <unordered_map>
+#include <map>
 #include <vector>
 
 #include "deferred/include/host_contexts.h"
@@ -35,7 +35,7 @@ class SongLanguageModel : public base::RefCountedThreadSafe<SongLanguageModel> {
 
   const scoped_refptr<ISongLanguagePersistenceContext> store_;
   const scoped_refptr<base::SequencedTaskRunner> runner_;
-  std::unordered_map<base::MD5Digest, SongLanguageInfo> songs_;
+  std::map<base::MD5Digest, SongLanguageInfo> songs_;
   bool loaded_;
   base::WeakPtrFactory<SongLanguageModel> weak_factory_{this};
 };

@@ -2,8 +2,8 @@
 #pragma once
 
 #include <atomic>
+#include <map>
 #include <mutex>
-#include <unordered_map>
 
 #include "deferred/include/lyric_comment_loader.h"
 #include "deferred/lyric_config_manager.h"
@@ -45,7 +45,8 @@ class LyricCommentLoader : public ILyricCommentLoader,
   const base::WeakPtr<LyricConfigManager> config_;
   const scoped_refptr<base::SequencedTaskRunner> runner_;
   const scoped_refptr<INetworkContext> network_;
-  std::unordered_map<base::MD5Digest, int> counts_;
+  // Ordered: the server names the keys, and could make them all collide in a hash table.
+  std::map<base::MD5Digest, int> counts_;
   std::atomic<bool> shut_down_ = false;
   std::mutex requester_lock_;
   scoped_refptr<LyricCommentResquester> requester_;
