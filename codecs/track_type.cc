@@ -7,6 +7,7 @@
 #include "codecs/sound_decoder.h"
 #include "codecs/speaker_layout.h"
 #include "common/avc_record.h"
+#include "platform/ffmpeg/extra_data.h"
 #include "platform/graph/media_time.h"
 
 namespace codecs {
@@ -26,20 +27,12 @@ struct TrackFormat {
 
 constexpr GUID kAlac = SubtypeOfTag(0x6163);
 
-bool SetExtraData(AVCodecParameters* codec, std::span<const BYTE> data) {
-  codec->extradata = static_cast<uint8_t*>(av_mallocz(data.size() + AV_INPUT_BUFFER_PADDING_SIZE));
-  if (!codec->extradata) return false;
-  std::ranges::copy(data, codec->extradata);
-  codec->extradata_size = static_cast<int>(data.size());
-  return true;
-}
-
 // The configuration comes without the head that libavcodec expects.
 bool SetAlacData(AVCodecParameters* codec, std::span<const BYTE> data) {
   constexpr BYTE kHead[] = {0, 0, 0, 36, 'a', 'l', 'a', 'c', 0, 0, 0, 0};
   std::vector<BYTE> whole(std::begin(kHead), std::end(kHead));
   whole.insert(whole.end(), data.begin(), data.end());
-  return SetExtraData(codec, data.size() == 24 ? whole : data);
+  return ffmpeg::SetExtraData(codec, data.size() == 24 ? whole : data);
 }
 
 const AVCodecTag* const* WaveTags() {
@@ -150,8 +143,8 @@ ffmpeg::Parameters ReadTrackType(const MediaType& type) {
     codec->bits_per_coded_sample = format->coded_bits;
     codec->bits_per_raw_sample = format->raw_bits;
     codec->ch_layout = LayoutOf(wave->nChannels, format->speakers);
-    return SetExtraData(codec.get(), block.subspan(sizeof(TrackFormat))) ? std::move(codec)
-                                                                         : nullptr;
+    return ffmpeg::SetExtraData(codec.get(), block.subspan(sizeof(TrackFormat))) ? std::move(codec)
+                                                                                 : nullptr;
   }
 
   codec->codec_id = CodecOfSubtype(type.subtype);
@@ -160,7 +153,7 @@ ffmpeg::Parameters ReadTrackType(const MediaType& type) {
   if (codec->codec_id == AV_CODEC_ID_NONE || IsPcm(codec->codec_id)) return nullptr;
   const std::span<const BYTE> extra = block.subspan(sizeof(WAVEFORMATEX));
   const bool set = codec->codec_id == AV_CODEC_ID_ALAC ? SetAlacData(codec.get(), extra)
-                                                       : SetExtraData(codec.get(), extra);
+                                                       : ffmpeg::SetExtraData(codec.get(), extra);
   return set ? std::move(codec) : nullptr;
 }
 

@@ -7,6 +7,7 @@
 #include "common/scramble.h"
 #include "platform/base/encodings.h"
 #include "platform/base/files.h"
+#include "platform/base/utf16.h"
 
 namespace lyric::internal {
 namespace {
@@ -20,15 +21,6 @@ void Scramble(char* bytes, size_t size) {
   zenmo::ApplyScrambleKey({reinterpret_cast<uint8_t*>(bytes), size});
 }
 
-std::wstring DecodeUTF16LE(std::string_view bytes) {
-  std::u16string text(bytes.size() / 2, u'\0');
-  for (size_t i = 0; i < text.size(); ++i) {
-    text[i] = static_cast<char16_t>(static_cast<uint8_t>(bytes[2 * i]) |
-                                    static_cast<uint8_t>(bytes[2 * i + 1]) << 8);
-  }
-  return base::UTF16ToWide(text);
-}
-
 }  // namespace
 
 std::wstring ReadLyricFile(const base::FilePath& path) {
@@ -40,7 +32,7 @@ std::wstring ReadLyricFile(const base::FilePath& path) {
 std::wstring DecodeLyricText(std::string_view bytes) {
   if (bytes.size() < 4) return {};
   if (bytes.starts_with("\xEF\xBB\xBF")) return base::UTF8ToWide(bytes.substr(3));
-  if (bytes.starts_with("\xFF\xFE")) return DecodeUTF16LE(bytes.substr(2));
+  if (bytes.starts_with("\xFF\xFE")) return base::UTF16LEToWide(bytes.substr(2));
   return base::SysNativeMBToWide(bytes);
 }
 

@@ -10,6 +10,7 @@
 #include <cstring>
 #include <string>
 
+#include "common/has_connected.h"
 #include "common/socks5_login.h"
 #include "platform/base/time.h"
 
@@ -31,10 +32,7 @@ class Connection final : public zenmo::Socks5Channel {
     if (connect(socket_.get(), reinterpret_cast<sockaddr*>(&system), sizeof(system)) == 0) {
       return true;
     }
-    int error = errno;
-    socklen_t size = sizeof(error);
-    return error == EINPROGRESS && WaitFor(POLLOUT) &&
-           getsockopt(socket_.get(), SOL_SOCKET, SO_ERROR, &error, &size) == 0 && error == 0;
+    return errno == EINPROGRESS && WaitFor(POLLOUT) && zenmo::HasConnected(socket_.get());
   }
 
   // The few bytes of a request always fit the socket's buffer.

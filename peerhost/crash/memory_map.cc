@@ -4,16 +4,13 @@
 #include <cstdio>
 
 #include "platform/base/encodings.h"
+#include "platform/base/path_service.h"
 #include "platform/base/strings.h"
 
 namespace crash {
 
 std::wstring Module::FileName() const {
-  // The system adds this once an update has replaced the file.
-  constexpr std::string_view kDeleted = " (deleted)";
-  std::string_view name = std::string_view(path).substr(path.rfind('/') + 1);
-  if (name.ends_with(kDeleted)) name.remove_suffix(kDeleted.size());
-  return base::UTF8ToWide(name);
+  return base::UTF8ToWide(base::WithoutDeletedMark(path.substr(path.rfind('/') + 1)));
 }
 
 std::vector<Mapping> ParseMemoryMap(const std::string& smaps) {

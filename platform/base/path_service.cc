@@ -24,12 +24,9 @@ FilePath UserFolder(const char* variable, const wchar_t* below_home) {
 }
 
 FilePath ProgramFile() {
-  // The system adds this once an update has replaced the file.
-  constexpr std::string_view kDeleted = " (deleted)";
   std::error_code error;
-  std::string path = std::filesystem::read_symlink("/proc/self/exe", error).string();
-  if (path.ends_with(kDeleted)) path.resize(path.size() - kDeleted.size());
-  return FilePath::FromUTF8(path);
+  const std::string path = std::filesystem::read_symlink("/proc/self/exe", error).string();
+  return FilePath::FromUTF8(WithoutDeletedMark(path));
 }
 
 FilePath RuntimeFolder() {
@@ -61,6 +58,12 @@ bool PathService::Get(int key, FilePath* path) {
   if (found.empty()) return false;
   *path = found;
   return true;
+}
+
+std::string_view WithoutDeletedMark(std::string_view path) {
+  constexpr std::string_view kMark = " (deleted)";
+  if (path.ends_with(kMark)) path.remove_suffix(kMark.size());
+  return path;
 }
 
 }  // namespace base

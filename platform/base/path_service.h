@@ -21,4 +21,7 @@ class PathService {
   static bool Get(int key, FilePath* path);
 };
 
+// For a path out of /proc: the system adds " (deleted)" once an update has replaced the file.
+std::string_view WithoutDeletedMark(std::string_view path);
+
 }  // namespace base

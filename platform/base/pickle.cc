@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "platform/base/encodings.h"
+#include "platform/base/utf16.h"
 
 namespace base {
 namespace {
@@ -18,9 +19,9 @@ void Pickle::WriteString(std::string_view text) {
 }
 
 void Pickle::WriteWString(std::wstring_view text) {
-  const std::u16string units = WideToUTF16(text);
-  WriteInt(static_cast<int32_t>(units.size()));
-  WriteBytes(units.data(), units.size() * sizeof(char16_t));
+  const std::string bytes = WideToUTF16LE(text);
+  WriteInt(static_cast<int32_t>(bytes.size() / 2));
+  WriteBytes(bytes.data(), bytes.size());
 }
 
 void Pickle::WriteBytes(const void* bytes, size_t size) {
@@ -49,9 +50,7 @@ bool PickleIterator::ReadWString(std::wstring* out) {
   uint32_t length;
   std::string_view bytes;
   if (!ReadBytes(&length, sizeof(length)) || !Take(uint64_t{length} * 2, &bytes)) return false;
-  std::u16string units(length, u'\0');
-  std::memcpy(units.data(), bytes.data(), bytes.size());
-  *out = UTF16ToWide(units);
+  *out = UTF16LEToWide(bytes);
   return true;
 }
 

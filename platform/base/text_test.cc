@@ -5,6 +5,7 @@
 #include "platform/base/md5.h"
 #include "platform/base/numbers.h"
 #include "platform/base/strings.h"
+#include "platform/base/utf16.h"
 
 namespace base {
 namespace {
@@ -42,6 +43,10 @@ TEST(Encodings, ConvertsEveryPlaneBothWays) {
   EXPECT_EQ(WideToUTF8(wide), utf8);
   EXPECT_EQ(WideToUTF16(wide), utf16);
   EXPECT_EQ(UTF16ToWide(utf16), wide);
+  const std::string bytes("a\0\xE9\0\x20\x5F\x3C\xD8\xB5\xDF", 10);
+  EXPECT_EQ(WideToUTF16LE(wide), bytes);
+  EXPECT_EQ(UTF16LEToWide(bytes), wide);
+  EXPECT_EQ(UTF16LEToWide(bytes.substr(0, 9)), L"a\u00E9\u5F20\uFFFD");  // cut inside a pair
 }
 
 TEST(Encodings, ABadByteDoesNotFailTheText) {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/graph/system_time.h"
+
 namespace base_classes_port {
 
 base::TimeDelta SleepForClock(REFERENCE_TIME remaining) {
@@ -15,7 +17,7 @@ BaseReferenceClock::~BaseReferenceClock() { StopServing(); }
 
 HRESULT BaseReferenceClock::GetTime(REFERENCE_TIME* out) {
   if (!out) return E_POINTER;
-  *out = (base::TimeTicks::Now() - base::TimeTicks()).InMicroseconds() * 10;
+  *out = SystemTime();
   return S_OK;
 }
 

@@ -2,14 +2,9 @@
 
 #include <algorithm>
 
+#include "platform/graph/system_time.h"
+
 namespace sound {
-namespace {
-
-REFERENCE_TIME SystemTime() {
-  return (base::TimeTicks::Now() - base::TimeTicks()).InMicroseconds() * 10;
-}
-
-}  // namespace
 
 SoundClock::SoundClock()
     : ImplementsOn("Sound clock", nullptr, nullptr), time_(SystemTime()), system_time_(time_) {}

@@ -10,6 +10,7 @@
 #include <string>
 
 #include "platform/base/files.h"
+#include "platform/base/path_service.h"
 
 namespace {
 
@@ -20,7 +21,7 @@ bool IsOwnRunOf(const base::ScopedFD& process, const std::string& program) {
   const ssize_t length = readlinkat(process.get(), "exe", target, sizeof(target));
   if (length < 0) return false;
   const std::string_view file(target, length);
-  return file == program || file == program + " (deleted)";
+  return base::WithoutDeletedMark(file) == program;
 }
 
 }  // namespace

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <cstring>
 #include <functional>
 #include <optional>
 #include <ranges>
@@ -14,6 +13,7 @@
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/strings.h"
+#include "platform/base/utf16.h"
 
 namespace {
 
@@ -100,16 +100,13 @@ class Profile {
 
  private:
   std::wstring Decode(std::string_view bytes) const {
-    if (mark_ != kUtf16Mark) return base::SysMultiByteToWide(bytes, code_page_);
-    std::u16string units(bytes.size() / 2, 0);
-    std::memcpy(units.data(), bytes.data(), bytes.size());
-    return base::UTF16ToWide(units);
+    return mark_ == kUtf16Mark ? base::UTF16LEToWide(bytes)
+                               : base::SysMultiByteToWide(bytes, code_page_);
   }
 
   std::string Encode(std::wstring_view text) const {
-    if (mark_ != kUtf16Mark) return base::SysWideToMultiByte(text, code_page_);
-    const std::u16string units = base::WideToUTF16(text);
-    return std::string(reinterpret_cast<const char*>(units.data()), units.size() * 2);
+    return mark_ == kUtf16Mark ? base::WideToUTF16LE(text)
+                               : base::SysWideToMultiByte(text, code_page_);
   }
 
   std::string_view mark_;

@@ -10,17 +10,16 @@
 #include <filesystem>
 
 #include "platform/base/numbers.h"
+#include "platform/base/path_service.h"
 
 namespace {
 
 // Empty for zombies and the kernel's threads, which have neither program nor arguments.
 std::string ProgramOf(const base::FilePath& process) {
-  // The system adds this once an update has replaced the file.
-  constexpr std::string_view kDeleted = " (deleted)";
   std::error_code error;
   std::string text = std::filesystem::read_symlink(process.Append(L"exe").AsUTF8(), error);
-  if (text.ends_with(kDeleted)) text.resize(text.size() - kDeleted.size());
-  if (error) base::ReadFileToString(process.Append(L"cmdline"), &text);
+  if (!error) return std::string(base::WithoutDeletedMark(text));
+  base::ReadFileToString(process.Append(L"cmdline"), &text);
   return text.substr(0, text.find('\0'));
 }
 

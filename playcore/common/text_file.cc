@@ -4,6 +4,7 @@
 
 #include "common/gbk.h"
 #include "platform/base/files.h"
+#include "platform/base/utf16.h"
 
 namespace playcore {
 namespace {
@@ -15,15 +16,10 @@ bool LooksLikeUTF16(std::string_view bytes) {
   return zero != bytes.npos && zero % 2 == 1 && bytes.find_first_not_of('\0', zero) != bytes.npos;
 }
 
+// Up to the first zero.
 std::wstring DecodeUTF16(std::string_view bytes) {
-  std::u16string text;
-  for (size_t i = 0; i + 1 < bytes.size(); i += 2) {
-    auto unit = static_cast<char16_t>(static_cast<uint8_t>(bytes[i]) |
-                                      static_cast<uint8_t>(bytes[i + 1]) << 8);
-    if (unit == 0) break;
-    text.push_back(unit);
-  }
-  return base::UTF16ToWide(text);
+  const std::wstring text = base::UTF16LEToWide(bytes);
+  return text.substr(0, text.find(L'\0'));
 }
 
 // Without the character at the end whose last bytes are missing.

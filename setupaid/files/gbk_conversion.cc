@@ -7,15 +7,13 @@
 #include <string>
 
 #include "common/gbk.h"
+#include "platform/base/utf16.h"
 #include "setupaid/files/file_checks.h"
 
 namespace setupaid {
 namespace {
 
-std::string ToMarkedUtf16(std::wstring_view text) {
-  const std::u16string units = u'\uFEFF' + base::WideToUTF16(text);
-  return std::string(reinterpret_cast<const char*>(units.data()), units.size() * 2);
-}
+std::string ToMarkedUtf16(std::wstring_view text) { return "\xFF\xFE" + base::WideToUTF16LE(text); }
 
 bool ConvertGbkFile(const base::FilePath& path, std::string (*encode)(std::wstring_view)) {
   // The file behind a link is replaced, not the link.

@@ -5,6 +5,8 @@
 #include <netinet/tcp.h>
 #include <sys/socket.h>
 
+#include "common/has_connected.h"
+
 namespace zenmo_network::detail {
 
 TcpSocket TcpSocket::Connect(zenmo::SocketAddress peer) {
@@ -24,11 +26,7 @@ TcpSocket::TcpSocket(base::ScopedFD socket, zenmo::SocketAddress peer)
   setsockopt(socket_.get(), IPPROTO_TCP, TCP_NODELAY, &on, sizeof(on));
 }
 
-bool TcpSocket::ConnectSucceeded() const {
-  int error = 0;
-  socklen_t size = sizeof(error);
-  return getsockopt(socket_.get(), SOL_SOCKET, SO_ERROR, &error, &size) == 0 && error == 0;
-}
+bool TcpSocket::ConnectSucceeded() const { return zenmo::HasConnected(socket_.get()); }
 
 ssize_t TcpSocket::Send(std::span<const uint8_t> bytes) {
   const ssize_t count = send(socket_.get(), bytes.data(), bytes.size(), MSG_NOSIGNAL);

@@ -1,5 +1,6 @@
 #include "platform/video/evr/enhanced_video_renderer.h"
 
+#include "platform/graph/system_time.h"
 #include "platform/video/video_renderers.h"
 
 namespace video {

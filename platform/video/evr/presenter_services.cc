@@ -1,8 +1,8 @@
 #include "platform/video/evr/presenter_services.h"
 
-namespace video {
+#include "platform/graph/system_time.h"
 
-LONGLONG SystemTime() { return (base::TimeTicks::Now() - base::TimeTicks()).InMicroseconds() * 10; }
+namespace video {
 
 void PresenterServices::Run(scoped_refptr<IReferenceClock> clock, REFERENCE_TIME start) {
   std::lock_guard hold(mutex_);

@@ -47,7 +47,4 @@ class PresenterServices : public zenmo::Implements<IMFClock, IMediaEventSink> {
   bool display_changed_ = false;
 };
 
-// In 100 ns, as a presenter is told it.
-LONGLONG SystemTime();
-
 }  // namespace video

@@ -6,6 +6,7 @@
 
 #include "common/big_endian.h"
 #include "platform/base/encodings.h"
+#include "platform/base/utf16.h"
 
 namespace playcore {
 namespace {
@@ -25,14 +26,10 @@ size_t SynchsafeSize(Bytes bytes) {
 }
 
 std::string Text(Bytes bytes) {
-  if (!StartsWith(bytes, "\xFF\xFE")) return std::string(bytes.begin(), bytes.end());
-  std::u16string text;
-  for (size_t i = 2; i + 1 < bytes.size(); i += 2) {
-    char16_t unit = static_cast<char16_t>(bytes[i] | bytes[i + 1] << 8);
-    if (unit == 0) break;
-    text += unit;
-  }
-  return base::UTF16ToUTF8(text);
+  const std::string text(bytes.begin(), bytes.end());
+  if (!text.starts_with("\xFF\xFE")) return text;
+  const std::wstring wide = base::UTF16LEToWide(text.substr(2));
+  return base::WideToUTF8(wide.substr(0, wide.find(L'\0')));
 }
 
 std::string* Destination(Bytes frame, SacdTrackInfo* info) {

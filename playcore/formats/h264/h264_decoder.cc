@@ -8,6 +8,7 @@ extern "C" {
 #include <mutex>
 
 #include "common/avc_record.h"
+#include "platform/ffmpeg/extra_data.h"
 #include "platform/video/pixels/picture.h"
 #include "playcore/formats/h264/cpu_feature_probe.h"
 #include "playcore/formats/h264/video_format.h"
@@ -42,16 +43,6 @@ std::vector<uint8_t> ExtraDataFor(const MediaType& type) {
   return {data.begin(), data.end()};
 }
 
-bool SetExtraData(AVCodecContext* context, const std::vector<uint8_t>& data) {
-  if (data.empty()) return true;
-  context->extradata =
-      static_cast<uint8_t*>(av_mallocz(data.size() + AV_INPUT_BUFFER_PADDING_SIZE));
-  if (!context->extradata) return false;
-  std::ranges::copy(data, context->extradata);
-  context->extradata_size = static_cast<int>(data.size());
-  return true;
-}
-
 }  // namespace
 
 std::optional<uint32_t> H264CodecTag(const GUID& subtype) {
@@ -68,7 +59,9 @@ std::unique_ptr<H264Decoder> H264Decoder::Open(const MediaType& type) {
   const AVCodec* codec = avcodec_find_decoder(AV_CODEC_ID_H264);
   if (!tag || !header || header->biHeight == INT32_MIN || !codec) return nullptr;
   ffmpeg::Codec context(avcodec_alloc_context3(codec));
-  if (!context || !SetExtraData(context.get(), ExtraDataFor(type))) return nullptr;
+  if (!context) return nullptr;
+  const std::vector<uint8_t> extra_data = ExtraDataFor(type);
+  if (!extra_data.empty() && !ffmpeg::SetExtraData(context.get(), extra_data)) return nullptr;
   context->width = header->biWidth;
   context->height = std::abs(header->biHeight);
   context->codec_tag = *tag;

@@ -8,6 +8,8 @@
 #include <cerrno>
 #include <cstdio>
 
+#include "common/has_connected.h"
+
 namespace playcore {
 namespace {
 
@@ -17,13 +19,6 @@ using base::TimeTicks;
 constexpr int kLineStep = 1024;
 
 bool MayTryAgain() { return errno == EAGAIN || errno == EINTR; }
-
-// A connection that was refused is writable too.
-bool HasConnected(int socket) {
-  int error = 0;
-  socklen_t size = sizeof(error);
-  return getsockopt(socket, SOL_SOCKET, SO_ERROR, &error, &size) == 0 && error == 0;
-}
 
 }  // namespace
 
@@ -62,7 +57,7 @@ bool Connection::ConnectTo(const Endpoint& server, TimeDelta timeout) {
     return false;
   }
   if (!stop_->WaitFor(socket.get(), POLLOUT, TimeTicks::Now() + timeout) ||
-      !HasConnected(socket.get())) {
+      !zenmo::HasConnected(socket.get())) {
     return false;
   }
   Reset(std::move(socket));
