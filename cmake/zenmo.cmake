@@ -112,11 +112,12 @@ function(zenmo_test name)
                        PROPERTIES LABELS ${room} TIMEOUT 480)
 endfunction()
 
+# What every module holds.
+add_library(platform_module OBJECT platform/module/keep_dependencies_loaded.cc)
+
 function(zenmo_module name)
   cmake_parse_arguments(ARG "" "" "FROM;CLASSES" ${ARGN})
-  # Unlike file(WRITE), it leaves alone what stands there already.
-  file(CONFIGURE OUTPUT ${name}_module.cc CONTENT "")
-  add_library(${name} SHARED ${CMAKE_CURRENT_BINARY_DIR}/${name}_module.cc)
+  add_library(${name} SHARED $<TARGET_OBJECTS:platform_module>)
   set_target_properties(${name} PROPERTIES PREFIX "")
   foreach(library IN LISTS ARG_FROM)
     target_link_libraries(${name} PRIVATE

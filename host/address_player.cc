@@ -1,14 +1,14 @@
-#include "host/address_player.h"
+#include "address_player.h"
 
 #include <cstdio>
 #include <optional>
 
-#include "host/status_lines.h"
-#include "host/video_window.h"
 #include "platform/base/encodings.h"
 #include "platform/base/ref_counted.h"
 #include "playcore/include/older_player.h"
 #include "playcore/include/player_settings.h"
+#include "status_lines.h"
+#include "video_window.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "host/descriptor_stream.h"
+#include "descriptor_stream.h"
 
 #include <sys/stat.h>
 

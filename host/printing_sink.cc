@@ -1,4 +1,4 @@
-#include "host/printing_sink.h"
+#include "printing_sink.h"
 
 #include <cstdio>
 

@@ -5,9 +5,9 @@
 #include <functional>
 
 #include "common/unknown.h"
-#include "host/status_lines.h"
 #include "platform/base/waitable_event.h"
 #include "playcore/include/core_player.h"
+#include "status_lines.h"
 
 class PrintingSink : public zenmo::Implements<ICorePlayer2Sink> {
  public:

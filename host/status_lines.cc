@@ -1,4 +1,4 @@
-#include "host/status_lines.h"
+#include "status_lines.h"
 
 #include <cstdio>
 #include <string>

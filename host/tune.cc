@@ -1,4 +1,4 @@
-#include "host/tune.h"
+#include "tune.h"
 
 #include <sys/mman.h>
 

@@ -1,4 +1,4 @@
-#include "host/video_window.h"
+#include "video_window.h"
 
 #include "playcore/include/older_player.h"
 

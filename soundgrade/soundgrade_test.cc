@@ -21,9 +21,7 @@ fs::path Built(const std::string& name) {
 
 // Runs the program, which must print one number and nothing else, and exit with 0.
 int Grade(const std::string& arguments, const std::string& program = Built("soundgrade")) {
-  // The platform's process-wide tables are never freed. Once the player core is unloaded, the
-  // leak checker takes them for lost.
-  const std::string command = "LSAN_OPTIONS=detect_leaks=0 '" + program + "' " + arguments;
+  const std::string command = "'" + program + "' " + arguments;
   const std::string output = PathForMedia("printed.txt");
   EXPECT_EQ(std::system((command + " >" + output + " 2>&1").c_str()), 0);
   const std::string printed = ReadFile(output);
@@ -110,10 +108,6 @@ TEST(Soundgrade, TellsWhatTheProbeKnowsAndUnloadsAll) {
     EXPECT_EQ(line(Noise("song.wav", 2)), L"44100|1411200|2|0|20000000|wav");
     EXPECT_EQ(line(WriteFile("text.mp3", "No sound here.")), L"0|0|0|0|0|[Unknown]");
     EXPECT_EQ(line(WriteFile("empty.mp3", "")), L"");
-#ifdef __SANITIZE_ADDRESS__
-    context.library.Release();  // so that the leak checker sees those tables
-    return;
-#endif
   }
   EXPECT_FALSE(IsPlayerCoreLoaded());
 }

@@ -5,7 +5,8 @@
 //
 // First come the parameters, then the network, key-manager, P2P and uploader
 // objects, in this order. Each object comes with a reference for the caller, and they
-// may be released in any order.
+// may be released in any order, but all of them before the library is unloaded. Once it has
+// looked up a name it stays in memory: nobody can wait for that thread.
 #pragma once
 
 #include "nettrans/include/file_streams.h"

@@ -1,5 +1,15 @@
 // The names by which a host and the transfer service find each other. All of them
 // live in the user's private runtime folder.
+//
+// A host begins so:
+//   1. ShareData::GetServicePid tells the running service. Without one the host starts the
+//      program `peerhost`, and asks again until there is one.
+//   2. It connects to ListenChannelName(that id) and sends IPC::kListenConnect.
+//   3. IPC::kListenConnectReply brings a string: the channel of its session. It connects to that.
+//   4. Each message there is a string of JSON with "type" (see message_types.h) and "ipcSendId",
+//      a text that counts from "1". CC::kInitialise starts the network core, with the members of
+//      zenmo_network::NetworkConfig.
+// The service ends when the session's channel is closed.
 #pragma once
 
 #include <string>

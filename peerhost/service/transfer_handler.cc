@@ -31,8 +31,10 @@ TransferHandler::~TransferHandler() {
 bool TransferHandler::LoadNetworkCore() {
   base::FilePath folder;
   if (!base::PathService::Get(base::DIR_EXE, &folder)) return false;
-  library_ = base::ScopedNativeLibrary(folder.Append(L"nettrans.dll"));
-  if (!CreateNetworkCore(library_, &core_)) return false;
+  base::ScopedNativeLibrary library(folder.Append(L"nettrans.dll"));
+  const bool created = CreateNetworkCore(library, &core_);
+  library.Release();  // it stays for the life of the process
+  if (!created) return false;
   p2p_test_hub_->RegisterCallbacks(core_.network);
   return true;
 }

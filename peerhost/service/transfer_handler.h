@@ -62,7 +62,6 @@ class TransferHandler : public base::RefCountedThreadSafe<TransferHandler> {
   void OnSessionError(TransferSession* session);
   void OnSessionGone();
 
-  base::ScopedNativeLibrary library_;  // outlives its objects
   NetworkCore core_;
   const std::shared_ptr<p2p_test::P2PDownloadHub> p2p_test_hub_;
   ServiceObjects service_;

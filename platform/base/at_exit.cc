@@ -16,27 +16,41 @@ struct Entry {
 // None of these has a destructor: guarded threads use them until the very end.
 std::atomic<int> guards{0};
 std::mutex mutex;
-Entry* latest = nullptr;
+Entry* callbacks = nullptr;  // the latest first
+Entry* last_callbacks = nullptr;
 
-Entry* TakeLatest() {
+void Push(Closure callback, Entry** list) {
   std::lock_guard hold(mutex);
-  return latest ? std::exchange(latest, latest->earlier) : nullptr;
+  *list = new Entry{std::move(callback), *list};
+}
+
+Entry* Pop(Entry** list) {
+  std::lock_guard hold(mutex);
+  return *list ? std::exchange(*list, (*list)->earlier) : nullptr;
+}
+
+void RunAll(Entry** list) {
+  if (guards > 0) return;
+  // A callback may register another one.
+  while (const std::unique_ptr<Entry> entry{Pop(list)}) entry->callback();
 }
 
 struct CallbackRunner {
-  ~CallbackRunner() {
-    if (guards > 0) return;
-    // A callback may register another one.
-    while (const std::unique_ptr<Entry> entry{TakeLatest()}) entry->callback();
-  }
+  ~CallbackRunner() { RunAll(&callbacks); }
 };
+
+// With a priority it comes after the destructors of static objects.
+[[gnu::destructor(101)]] void RunLastCallbacks() { RunAll(&last_callbacks); }
 
 }  // namespace
 
 void AtExitManager::RegisterCallback(Closure callback) {
   static CallbackRunner runner;
-  std::lock_guard hold(mutex);
-  latest = new Entry{std::move(callback), latest};
+  Push(std::move(callback), &callbacks);
+}
+
+void AtExitManager::RegisterLastCallback(Closure callback) {
+  Push(std::move(callback), &last_callbacks);
 }
 
 AtExitGuard::AtExitGuard() { ++guards; }

@@ -9,6 +9,8 @@ class AtExitManager {
  public:
   // Run in reverse order of registering, on the thread that unloads.
   static void RegisterCallback(Closure callback);
+  // Likewise, but after all of those and after the library's static objects have gone.
+  static void RegisterLastCallback(Closure callback);
 };
 
 // A host may end without releasing anything. So every object that owns threads, or
@@ -27,6 +29,13 @@ class AtExitGuard {
 template <class T>
 T* DeleteAtExit(T* object) {
   AtExitManager::RegisterCallback([object] { delete object; });
+  return object;
+}
+
+// The same for a table that static objects and other process-wide ones use to their end.
+template <class T>
+T* DeleteLast(T* object) {
+  AtExitManager::RegisterLastCallback([object] { delete object; });
   return object;
 }
 

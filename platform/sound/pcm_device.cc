@@ -4,6 +4,7 @@
 #include <atomic>
 #include <mutex>
 
+#include "platform/base/at_exit.h"
 #include "platform/base/file_path.h"
 #include "platform/base/settings.h"
 #include "platform/sound/alsa_device.h"
@@ -36,8 +37,7 @@ struct Devices {
 };
 
 Devices& AllDevices() {
-  // Never destroyed: streams may play until the very end.
-  static Devices* const devices = new Devices;
+  static Devices* const devices = base::DeleteLast(new Devices);
   return *devices;
 }
 

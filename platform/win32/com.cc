@@ -3,6 +3,8 @@
 #include <map>
 #include <mutex>
 
+#include "platform/base/at_exit.h"
+
 namespace {
 
 thread_local int initialized = 0;
@@ -13,8 +15,7 @@ struct Classes {
 };
 
 Classes& AllClasses() {
-  // Never destroyed: objects may be made until the very end.
-  static Classes* const classes = new Classes;
+  static Classes* const classes = base::DeleteLast(new Classes);
   return *classes;
 }
 

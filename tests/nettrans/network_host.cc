@@ -7,8 +7,10 @@
 namespace nettrans_testing {
 
 const base::ScopedNativeLibrary& Library() {
-  static const base::ScopedNativeLibrary library(base::OwnModuleFolder().Append(L"nettrans.dll"));
-  return library;
+  // Never unloaded: a test's static objects may hold some of its own.
+  static const auto* const library =
+      new base::ScopedNativeLibrary(base::OwnModuleFolder().Append(L"nettrans.dll"));
+  return *library;
 }
 
 scoped_refptr<INetwork> CreateNetwork() {

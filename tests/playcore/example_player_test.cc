@@ -1,17 +1,16 @@
-// What the example player says when it can't be heard.
+// The example player without a sound device, and on a disc.
 #include <gmock/gmock.h>
 #include <sys/wait.h>
 
 #include "platform/base/native_library.h"
+#include "platform/cdrom/testing/test_discs.h"
 #include "tests/support/media.h"
 
 namespace {
 
 TEST(ExamplePlayer, SaysWhyNothingIsHeard) {
   const std::string song = test::MakeMedia("short.wav", "-f lavfi -i sine=d=0.2");
-  // Unloading the library leaves its list of devices and ALSA's configuration behind.
-  const std::string no_cards =
-      "ASAN_OPTIONS=detect_leaks=0 ALSA_CONFIG_PATH=" + test::WriteFile("no_cards.conf", "");
+  const std::string no_cards = "ALSA_CONFIG_PATH=" + test::WriteFile("no_cards.conf", "");
   const struct {
     std::string sound, argument;
     int exit_code;
@@ -31,6 +30,15 @@ TEST(ExamplePlayer, SaysWhyNothingIsHeard) {
     EXPECT_EQ(WEXITSTATUS(status), c.exit_code);
     EXPECT_THAT(test::ReadFile(output), testing::HasSubstr(c.words));
   }
+}
+
+TEST(ExamplePlayer, PlaysATrackOfADisc) {
+  const test::AudioCd cd(
+      "TRACK 01 AUDIO\n INDEX 01 00:00:00\nTRACK 02 AUDIO\n INDEX 01 00:19:50\n");
+  const std::string play = "ZENMO_SOUND=null ZENMO_CD_DRIVES=D=" + cd.cue_sheet + " timeout 60 " +
+                           base::OwnModuleFolder().AsUTF8() + "/play >/dev/null 2>&1 ";
+  EXPECT_EQ(WEXITSTATUS(system((play + R"('D:\Track02.cda')").c_str())), 0);
+  EXPECT_EQ(WEXITSTATUS(system((play + R"('D:\Track03.cda')").c_str())), 1);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <functional>
 #include <mutex>
 
+#include "platform/base/at_exit.h"
 #include "platform/base/encodings.h"
 #include "platform/sound/asio/endpoint_driver.h"
 
@@ -16,6 +17,9 @@ std::wstring Cut(const std::wstring& name, size_t length) {
 }
 
 struct Drivers {
+  // The endpoints are then the older table, and outlive their drivers.
+  Drivers() { AddNewEndpoints(); }
+
   struct Entry {
     std::string name;
     std::function<std::shared_ptr<AsioDriver>()> load;
@@ -46,8 +50,7 @@ struct Drivers {
 };
 
 Drivers& AllDrivers() {
-  // Never destroyed: a driver may play until the very end.
-  static Drivers* const drivers = new Drivers;
+  static Drivers* const drivers = base::DeleteLast(new Drivers);
   return *drivers;
 }
 

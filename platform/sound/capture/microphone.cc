@@ -2,6 +2,7 @@
 
 #include <mutex>
 
+#include "platform/base/at_exit.h"
 #include "platform/base/encodings.h"
 #include "platform/base/settings.h"
 #include "platform/sound/capture/alsa_microphone.h"
@@ -17,8 +18,7 @@ struct Added {
 };
 
 Added& AddedByTests() {
-  // Never destroyed: devices may be watched until the very end.
-  static Added* const added = new Added;
+  static Added* const added = base::DeleteLast(new Added);
   return *added;
 }
 

@@ -5,6 +5,7 @@
 #include <map>
 #include <mutex>
 
+#include "platform/base/at_exit.h"
 #include "platform/sound/endpoints/alsa_card.h"
 
 namespace sound {
@@ -83,8 +84,7 @@ std::shared_ptr<PcmOutput> Endpoint::Open(const PcmFormat& format, HRESULT* resu
 }
 
 std::vector<Endpoint*> GetEndpoints() {
-  // Never destroyed: streams may play until the very end.
-  static EndpointList* const list = new EndpointList;
+  static EndpointList* const list = base::DeleteLast(new EndpointList);
   return list->Update();
 }
 

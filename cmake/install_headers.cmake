@@ -1,0 +1,31 @@
+# Runs when installing: copies the headers that a host may include, and all that those and the
+# example host include in turn. install.cmake sets `public_folders`.
+cmake_policy(VERSION 3.25)
+cmake_path(GET CMAKE_CURRENT_LIST_DIR PARENT_PATH root)
+
+set(unread)
+foreach(folder IN LISTS public_folders ITEMS common platform/base platform/win32)
+  file(GLOB_RECURSE found RELATIVE ${root} ${root}/${folder}/*.h)
+  list(APPEND unread ${found})
+endforeach()
+list(FILTER unread EXCLUDE REGEX "/testing/")
+file(GLOB example RELATIVE ${root} ${root}/host/*.h ${root}/host/*.cc)
+list(APPEND unread ${example})
+
+set(read)
+while(unread)
+  list(POP_FRONT unread file)
+  if(file IN_LIST read)
+    continue()
+  endif()
+  list(APPEND read ${file})
+  file(STRINGS ${root}/${file} included REGEX "^#include \".*/")
+  list(TRANSFORM included REPLACE "^#include \"([^\"]*)\".*" "\\1")
+  list(APPEND unread ${included})
+endwhile()
+
+list(REMOVE_ITEM read ${example})
+foreach(header IN LISTS read)
+  cmake_path(GET header PARENT_PATH folder)
+  file(INSTALL ${root}/${header} DESTINATION ${CMAKE_INSTALL_PREFIX}/include/${folder} MESSAGE_NEVER)
+endforeach()
