@@ -144,13 +144,12 @@ void GetAMovedPageWithALogin() {
     return ScriptedServer::kClose;
   });
   HttpHost().Get("http://name:secret@" + server.Url("/old").substr(7));
-  _exit(0);
 }
 
 // In a process of its own: the setting is read once.
 TEST(UrlRequestDeathTest, LogsNoLoginAfterARedirect) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
-  EXPECT_EXIT(GetAMovedPageWithALogin(), testing::ExitedWithCode(0),
+  EXPECT_EXIT((GetAMovedPageWithALogin(), _exit(0)), testing::ExitedWithCode(0),
               testing::AllOf(HasSubstr("requestUri=/new"), testing::Not(HasSubstr("secret"))));
 }
 
