@@ -1,6 +1,8 @@
 #include "playcore/common/se_translated_thread.h"
 
 #include <gtest/gtest.h>
+#include <signal.h>
+#include <unistd.h>
 
 #include "common/unknown.h"
 #include "platform/base/location.h"
@@ -79,6 +81,20 @@ TEST(SETranslatedThreadDeathTest, LeavesOtherThreadsAlone) {
         Read();
       },
       "");
+}
+
+TEST(SETranslatedThreadDeathTest, LeavesTheirFaultsToTheHostsHandler) {
+  // A fresh process, in which the host's handler is there first.
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_EXIT(
+      {
+        signal(SIGSEGV, [](int) { _exit(7); });
+        SETranslatedThread thread("innocent");
+        thread.Start();
+        thread.Stop();
+        Read();
+      },
+      testing::ExitedWithCode(7), "");
 }
 
 }  // namespace

@@ -96,6 +96,32 @@ TEST(CodecFormats, IncludeTheSoundOfOtherSplitters) {
   }
 }
 
+TEST(CodecFormats, IncludeWaveFilesOfUncommonSampleSizes) {
+  std::mt19937 random(1);
+  std::string noise(48'000, 0);
+  for (char& byte : noise) byte = static_cast<char>(random());
+  const auto of_bits = [&](WORD bits) {
+    return WriteFile(
+        std::to_string(bits) + ".wav",
+        Riff(Chunk("fmt ", BytesOf(PcmFormat(2, 44100, bits))) + Chunk("data", noise)));
+  };
+  const struct {
+    std::string path;
+    const char* pcm;
+  } files[] = {
+      {of_bits(12), "s16le"},
+      {of_bits(20), "s24le"},
+      {MakeMedia("double.wav", kNoise + std::string("-c:a pcm_f64le")), "f64le"},
+      {MakeMedia("64.wav", kNoise + std::string("-c:a pcm_s64le")), "s32le"},
+  };
+  for (const auto& file : files) {
+    SCOPED_TRACE(file.path);
+    const std::optional<Sound> sound = Decode(file.path);
+    ASSERT_TRUE(sound);
+    EXPECT_TRUE(sound->pcm == DecodeByFfmpeg(file.path, file.pcm));
+  }
+}
+
 // No splitter that is asked earlier takes one of them for its own.
 TEST(CodecFormats, IncludeTheRareOnes) {
   const struct {

@@ -507,6 +507,18 @@ TEST_F(SplitterTest, TellsWhatItsSeekingCanDo) {
     DWORD capabilities = c.asked;
     EXPECT_EQ(splitter->CheckCapabilities(&capabilities), c.result) << c.asked;
   }
+  DWORD capabilities = 0;
+  EXPECT_EQ(splitter->GetCapabilities(&capabilities), S_OK);
+  EXPECT_EQ(capabilities, 0x37u);
+
+  GUID format = GUID_NULL;
+  EXPECT_EQ(splitter->IsFormatSupported(&format), S_FALSE);
+  EXPECT_EQ(splitter->SetTimeFormat(&format), E_INVALIDARG);
+  EXPECT_EQ(splitter->QueryPreferredFormat(&format), S_OK);
+  EXPECT_EQ(format, TIME_FORMAT_MEDIA_TIME);
+  EXPECT_EQ(splitter->SetTimeFormat(&format), S_OK);
+  EXPECT_EQ(splitter->IsUsingTimeFormat(&format), S_OK);
+
   EXPECT_EQ(splitter->SetRate(0.0), E_INVALIDARG);
   LONGLONG stop = 0;
   EXPECT_EQ(splitter->GetStopPosition(&stop), S_OK);

@@ -146,5 +146,23 @@ TEST(VideoTrack, DescribesThePicture) {
   EXPECT_TRUE(flat->media_types.empty());
 }
 
+TEST(VideoTrack, OffersATypeWithoutAspectRatioAgainWithOne) {
+  MediaType plain;
+  plain.format_type = FORMAT_VideoInfo;
+  plain.AllocateFormat<VIDEOINFOHEADER>()->bmiHeader.biWidth = 640;
+  scoped_refptr<TestVideoTrack> track = new TestVideoTrack;
+  track->frame_rate = 25;
+  track->media_types.push_back(plain);
+  track->BuildMediaType();
+  ASSERT_EQ(track->media_types.size(), 3u);
+  const MediaType& wider = track->media_types.back();
+  EXPECT_EQ(wider.format_type, FORMAT_VideoInfo2);
+  ASSERT_EQ(wider.format.size(), sizeof(VIDEOINFOHEADER2));
+  const auto* video = wider.Format<VIDEOINFOHEADER2>();
+  EXPECT_EQ(video->AvgTimePerFrame, 400'000);
+  EXPECT_EQ(video->dwPictAspectRatioY, 9u);
+  EXPECT_EQ(video->bmiHeader.biWidth, 640);
+}
+
 }  // namespace
 }  // namespace playcore

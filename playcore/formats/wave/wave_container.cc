@@ -69,7 +69,11 @@ bool WaveContainer::ReadFormat() {
   if (ReadExact(stream.get(), format.data(), size) != ReadResult::kComplete) return false;
   WAVEFORMATEX wave;
   std::memcpy(&wave, format.data(), sizeof(wave));
-  if (wave.wFormatTag == WAVE_FORMAT_PCM) wave.cbSize = 0;
+  if (wave.wFormatTag == WAVE_FORMAT_PCM) {
+    wave.cbSize = 0;
+    // Samples of 12 or 20 bits stand at the top of whole bytes, and play as those.
+    if (wave.wBitsPerSample > 8) wave.wBitsPerSample = (wave.wBitsPerSample + 7) / 8 * 8;
+  }
   if (wave.cbSize > 0 && size < sizeof(wave) + wave.cbSize) return false;
 
   track_ = new AudioTrack(1);
@@ -119,6 +123,11 @@ bool WaveContainer::SetPacket(const WAVEFORMATEX& wave, const std::vector<uint8_
     case kALaw:
     case kMuLaw: {
       if (wave.wBitsPerSample < 8) return false;
+      // The processing takes all wider samples for floats: these are left to the codec library.
+      if (wave.wBitsPerSample > 32 &&
+          (wave.wFormatTag == WAVE_FORMAT_PCM || track_->subtype == KSDATAFORMAT_SUBTYPE_PCM)) {
+        return false;
+      }
       samples_per_packet_ = std::max<int64_t>(sample_rate_ / 20, 1);
       const int64_t bytes = samples_per_packet_ * wave.nChannels * ((wave.wBitsPerSample + 7) / 8);
       packet_bytes_ = (bytes + frame_bytes_ - 1) / frame_bytes_ * frame_bytes_;
