@@ -23,6 +23,7 @@ std::optional<NetworkStatus> AliveWatch::Poll() {
   if (!started_ || (!is_first && !pause_.IsExpired())) return std::nullopt;
   const bool was_alive = probe_->alive();
   const bool alive = probe_->Check();
+  probed_ = true;
   pause_.Start(alive ? times_.probe_while_up : times_.probe_while_down);
   if (is_first || alive == was_alive) return std::nullopt;
   return alive ? kNetworkReady : kNetworkLost;

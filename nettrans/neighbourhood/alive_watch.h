@@ -26,8 +26,8 @@ class AliveWatch {
   // Probes when it is time to, and gives the change since the last probe, if there is one.
   std::optional<NetworkStatus> Poll();
 
-  // 0 before the start, 1 for a network that is down, 2 for one that is up.
-  int32_t state() const { return !started_ ? 0 : probe_->alive() ? 2 : 1; }
+  // 0 before the first probe, 1 for a network that is down, 2 for one that is up.
+  int32_t state() const { return !probed_ ? 0 : probe_->alive() ? 2 : 1; }
   uint32_t target() const { return probe_->target(); }
 
  private:
@@ -35,6 +35,7 @@ class AliveWatch {
   // Shared with the look-up of the target, which may end after the watch.
   const std::shared_ptr<NetworkAliveProbe> probe_ = std::make_shared<NetworkAliveProbe>();
   std::atomic<bool> started_{false};
+  std::atomic<bool> probed_{false};
   TickTimeout pause_;
 };
 

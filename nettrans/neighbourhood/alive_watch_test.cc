@@ -38,6 +38,7 @@ TEST(AliveWatch, AimsAtTheProxyOrElseAtTheServerThatAnswered) {
     dns.reset();  // waits for the callback
     EXPECT_EQ(watch.target(), StringToSockAddr(c.target));
     EXPECT_EQ(looked_up, c.looked_up);
+    EXPECT_EQ(watch.state(), 0) << "a host that heard of a lost network now would never hear more";
     EXPECT_FALSE(watch.Poll()) << "the first probe is no change";
     EXPECT_NE(watch.state(), 0);
   }
