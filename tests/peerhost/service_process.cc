@@ -1,6 +1,7 @@
 #include "tests/peerhost/service_process.h"
 
 #include <fcntl.h>
+#include <gtest/gtest.h>
 #include <signal.h>
 #include <stdlib.h>
 #include <sys/stat.h>
@@ -52,6 +53,12 @@ ServiceProcess::ServiceProcess(const std::string& script, const char* core)
 
 ServiceProcess::~ServiceProcess() {
   if (id_ == 0) return;
+  kill(id_, SIGTERM);
+  const std::optional<int> code = WaitForExitCode();
+  // It dies of the signal when that comes before the program's first steps.
+  EXPECT_TRUE(code == 0 || code == -SIGTERM)
+      << "the service ended with " << testing::PrintToString(code);
+  if (code) return;
   kill(id_, SIGKILL);
   waitpid(id_, nullptr, 0);
 }

@@ -21,6 +21,8 @@ class ServiceProcess {
                           const char* core = "scripted_nettrans.so");
   ServiceProcess(const ServiceProcess&) = delete;
   ServiceProcess& operator=(const ServiceProcess&) = delete;
+  // Unless the test has seen its end, the service has to end in order here. Only the exit code
+  // tells of a race or a leak that a sanitizer has found in it.
   ~ServiceProcess();
 
   pid_t id() const { return id_; }
