@@ -24,21 +24,9 @@ ULONG Unknown::NonDelegatingRelease() {
   if (left != 0) return static_cast<ULONG>(left);
   // The destructor may hand out and take back references to this object: with
   // a count of 1 they never reach 0 again.
-  being_destroyed_.store(true, std::memory_order_relaxed);
   references_.store(1, std::memory_order_release);
   delete this;
   return 0;
-}
-
-bool Unknown::AddRefIfAlive() {
-  LONG count = references_.load(std::memory_order_relaxed);
-  while (count > 0 &&
-         !references_.compare_exchange_weak(count, count + 1, std::memory_order_acq_rel)) {
-  }
-  if (count <= 0) return false;
-  if (!being_destroyed_.load(std::memory_order_relaxed)) return true;
-  references_.fetch_sub(1, std::memory_order_relaxed);
-  return false;
 }
 
 }  // namespace zenmo

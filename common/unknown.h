@@ -43,9 +43,6 @@ class Unknown : public NonDelegatingUnknown {
   // object, or whoever created this one, holds.
   IUnknown* own_unknown() { return &own_unknown_; }
 
-  // For base::WeakPtr: a reference, unless the object is being destroyed.
-  bool AddRefIfAlive();
-
  protected:
   HRESULT OuterQueryInterface(REFIID iid, void** out) { return owner_->QueryInterface(iid, out); }
   ULONG OuterAddRef() { return owner_->AddRef(); }
@@ -63,7 +60,6 @@ class Unknown : public NonDelegatingUnknown {
   };
 
   std::atomic<LONG> references_{0};
-  std::atomic<bool> being_destroyed_{false};
   IUnknown* const owner_;
   OwnUnknown own_unknown_{this};
 };

@@ -2,10 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <thread>
-
-#include "platform/base/callback.h"
-
 namespace zenmo {
 namespace {
 
@@ -81,24 +77,6 @@ TEST(Unknown, AnAggregatedObjectAnswersAsItsOuterOne) {
   EXPECT_EQ(destroyed, 0);
   foo = nullptr;
   EXPECT_EQ(destroyed, 1);
-}
-
-class Watched : public Implements<IFoo> {
- public:
-  int Foo() override { return 1; }
-  base::WeakPtrFactory<Watched> weak_factory{this};
-};
-
-TEST(Unknown, WeakReferencesNeverReviveAnObject) {
-  for (int i = 0; i < 500; ++i) {
-    auto object = Make<Watched>();
-    base::WeakPtr<Watched> weak = object->weak_factory.GetWeakPtr();
-    std::thread other([&] {
-      while (auto held = weak.Lock()) EXPECT_EQ(held->Foo(), 1);
-    });
-    object = nullptr;
-    other.join();
-  }
 }
 
 }  // namespace

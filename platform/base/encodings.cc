@@ -155,8 +155,6 @@ std::u16string WideToUTF16(std::wstring_view text) {
   return result;
 }
 
-std::string UTF16ToUTF8(std::u16string_view text) { return WideToUTF8(UTF16ToWide(text)); }
-
 bool IsStringUTF8(std::string_view text) {
   for (size_t at = 0; at < text.size();) {
     char32_t c;

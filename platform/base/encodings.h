@@ -13,7 +13,6 @@ std::wstring UTF8ToWide(std::string_view text);
 std::string WideToUTF8(std::wstring_view text);
 std::wstring UTF16ToWide(std::u16string_view text);
 std::u16string WideToUTF16(std::wstring_view text);
-std::string UTF16ToUTF8(std::u16string_view text);
 
 // For names of files, which may hold any bytes: one that is no UTF-8 becomes a lone
 // surrogate, U+DC80 to U+DCFF, and that becomes the byte again.

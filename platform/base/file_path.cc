@@ -49,8 +49,8 @@ FilePath FilePath::ReplaceExtension(std::wstring_view extension) const {
   return FilePath(RemoveExtension().path_ + dot + std::wstring(extension));
 }
 
-int FilePath::CompareIgnoreCase(std::wstring_view a, std::wstring_view b) {
-  return base::CompareIgnoreCase(a, b);
+bool FilePath::CompareEqualIgnoreCase(std::wstring_view a, std::wstring_view b) {
+  return EqualsIgnoreCase(a, b);
 }
 
 }  // namespace base

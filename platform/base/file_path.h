@@ -32,10 +32,7 @@ class FilePath {
   FilePath ReplaceExtension(std::wstring_view extension) const;
   bool IsAbsolute() const { return !path_.empty() && path_[0] == L'/'; }
 
-  static int CompareIgnoreCase(std::wstring_view a, std::wstring_view b);
-  static bool CompareEqualIgnoreCase(std::wstring_view a, std::wstring_view b) {
-    return CompareIgnoreCase(a, b) == 0;
-  }
+  static bool CompareEqualIgnoreCase(std::wstring_view a, std::wstring_view b);
   auto operator<=>(const FilePath&) const = default;
 
  private:
@@ -43,10 +40,3 @@ class FilePath {
 };
 
 }  // namespace base
-
-template <>
-struct std::hash<base::FilePath> {
-  size_t operator()(const base::FilePath& path) const noexcept {
-    return std::hash<std::wstring>()(path.value());
-  }
-};

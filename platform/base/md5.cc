@@ -22,22 +22,4 @@ std::string MD5String(std::string_view text) {
   return MD5DigestToBase16(digest);
 }
 
-MD5::MD5() : context_(EVP_MD_CTX_new()) {
-  EVP_DigestInit_ex(static_cast<EVP_MD_CTX*>(context_.get()), EVP_md5(), nullptr);
-}
-
-void MD5::Update(const void* data, size_t length) {
-  EVP_DigestUpdate(static_cast<EVP_MD_CTX*>(context_.get()), data, length);
-}
-
-MD5Digest MD5::Final() {
-  MD5Digest digest;
-  EVP_DigestFinal_ex(static_cast<EVP_MD_CTX*>(context_.get()), digest.a, nullptr);
-  return digest;
-}
-
-void MD5::Free::operator()(void* context) const {
-  EVP_MD_CTX_free(static_cast<EVP_MD_CTX*>(context));
-}
-
 }  // namespace base

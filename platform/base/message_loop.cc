@@ -39,8 +39,6 @@ bool MessageLoop::PostDelayedTask(const tracked_objects::Location& from_here, co
   return queue_->PostDelayedTask(from_here, task, delay);
 }
 
-bool MessageLoop::RunsTasksOnCurrentThread() const { return queue_->RunsTasksOnCurrentThread(); }
-
 scoped_refptr<SequencedTaskRunner> MessageLoop::task_runner() const { return queue_; }
 
 void MessageLoop::Run() {

@@ -26,14 +26,12 @@ class MessageLoop {
 
   // The loop of the calling thread, or null.
   static MessageLoop* current();
-  Type type() const { return type_; }
 
   // From any thread. An undelayed task overtakes delayed ones; a delayed one
   // is never early. False when the loop has ended: the task is destroyed.
   bool PostTask(const tracked_objects::Location& from_here, const Closure& task);
   bool PostDelayedTask(const tracked_objects::Location& from_here, const Closure& task,
                        TimeDelta delay);
-  bool RunsTasksOnCurrentThread() const;
   // For those who post and may outlive the loop.
   scoped_refptr<SequencedTaskRunner> task_runner() const;
 

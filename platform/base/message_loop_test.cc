@@ -66,10 +66,10 @@ TEST(MessageLoop, BelongsToItsThread) {
   EXPECT_EQ(MessageLoop::current(), nullptr);
   MessageLoop loop;
   EXPECT_EQ(MessageLoop::current(), &loop);
-  EXPECT_TRUE(loop.RunsTasksOnCurrentThread());
+  EXPECT_TRUE(loop.task_runner()->RunsTasksOnCurrentThread());
   std::thread([&] {
     EXPECT_EQ(MessageLoop::current(), nullptr);
-    EXPECT_FALSE(loop.RunsTasksOnCurrentThread());
+    EXPECT_FALSE(loop.task_runner()->RunsTasksOnCurrentThread());
   }).join();
 }
 
@@ -167,7 +167,7 @@ TEST(Thread, KeepsItsWholeNameAndMayQuitItself) {
     MessageLoop::current()->Quit();
   });
   thread.Stop();
-  EXPECT_EQ(name, thread.thread_name());
+  EXPECT_EQ(name, "a name of more than fifteen characters");
 }
 
 TEST(ThreadTaskRunner, NothingRunsAfterStop) {

@@ -70,7 +70,6 @@ bool ParseHex(std::basic_string_view<Char> text, int* out) {
 bool StringToInt(std::string_view text, int* out) { return Parse(text, 10, out); }
 bool StringToInt(std::wstring_view text, int* out) { return Parse(text, 10, out); }
 bool StringToUint(std::string_view text, unsigned* out) { return Parse(text, 10, out); }
-bool StringToUint(std::wstring_view text, unsigned* out) { return Parse(text, 10, out); }
 bool StringToInt64(std::string_view text, int64_t* out) { return Parse(text, 10, out); }
 bool StringToInt64(std::wstring_view text, int64_t* out) { return Parse(text, 10, out); }
 bool HexStringToInt(std::string_view text, int* out) { return ParseHex(text, out); }

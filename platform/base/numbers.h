@@ -14,7 +14,6 @@ namespace base {
 bool StringToInt(std::string_view text, int* out);
 bool StringToInt(std::wstring_view text, int* out);
 bool StringToUint(std::string_view text, unsigned* out);
-bool StringToUint(std::wstring_view text, unsigned* out);
 bool StringToInt64(std::string_view text, int64_t* out);
 bool StringToInt64(std::wstring_view text, int64_t* out);
 // With or without "0x". 80000000 to FFFFFFFF are the negative numbers.

@@ -18,7 +18,6 @@ class Pickle {
   Pickle(std::string_view data, size_t header_size) : header_size_(header_size), view_(data) {}
 
   void WriteBool(bool value) { WriteInt(value ? 1 : 0); }
-  void WriteByte(uint8_t value) { WriteBytes(&value, 1); }
   void WriteInt(int32_t value) { WriteBytes(&value, sizeof(value)); }
   void WriteInt64(int64_t value) { WriteBytes(&value, sizeof(value)); }
   void WriteString(std::string_view text);
@@ -47,7 +46,6 @@ class PickleIterator {
   explicit PickleIterator(const Pickle& pickle) : rest_(pickle.payload()) {}
 
   bool ReadBool(bool* out);
-  bool ReadByte(uint8_t* out) { return ReadBytes(out, 1); }
   bool ReadInt(int32_t* out) { return ReadBytes(out, sizeof(*out)); }
   bool ReadInt64(int64_t* out) { return ReadBytes(out, sizeof(*out)); }
   bool ReadString(std::string* out);

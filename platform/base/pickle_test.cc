@@ -20,7 +20,7 @@ TEST(Pickle, FillsValuesUpToWholeWords) {
       {"negative number", [](Pickle* p) { p->WriteInt(-2); }, "FEFFFFFF"},
       {"truth", [](Pickle* p) { p->WriteBool(true); }, "01000000"},
       {"64 bits", [](Pickle* p) { p->WriteInt64(0x0102030405060708); }, "0807060504030201"},
-      {"one byte", [](Pickle* p) { p->WriteByte(0xAB); }, "AB000000"},
+      {"one byte", [](Pickle* p) { p->WriteBytes("\xAB", 1); }, "AB000000"},
       {"text", [](Pickle* p) { p->WriteString("abcde"); }, "050000006162636465000000"},
       {"no text", [](Pickle* p) { p->WriteString(""); }, "00000000"},
       {"wide text", [](Pickle* p) { p->WriteWString(L"a\U0001F3B5"); }, "0300000061003CD8B5DF0000"},
@@ -39,7 +39,7 @@ TEST(Pickle, GivesBackWhatWasWritten) {
   Pickle written(4);
   written.WriteBool(true);
   written.WriteWString(L"\u5F20\U0001F3B5");
-  written.WriteByte(7);
+  written.WriteBytes("\7", 1);
   written.WriteString("a");
   written.WriteInt64(-1);
 
@@ -50,14 +50,14 @@ TEST(Pickle, GivesBackWhatWasWritten) {
   uint8_t byte = 0;
   std::string text;
   int64_t number = 0;
-  EXPECT_TRUE(values.ReadBool(&truth) && values.ReadWString(&wide) && values.ReadByte(&byte) &&
+  EXPECT_TRUE(values.ReadBool(&truth) && values.ReadWString(&wide) && values.ReadBytes(&byte, 1) &&
               values.ReadString(&text) && values.ReadInt64(&number));
   EXPECT_TRUE(truth);
   EXPECT_EQ(wide, L"\u5F20\U0001F3B5");
   EXPECT_EQ(byte, 7);
   EXPECT_EQ(text, "a");
   EXPECT_EQ(number, -1);
-  EXPECT_FALSE(values.ReadByte(&byte));
+  EXPECT_FALSE(values.ReadBytes(&byte, 1));
 }
 
 TEST(Pickle, RefusesLengthsBeyondItsEnd) {

@@ -116,10 +116,3 @@ class scoped_refptr {
  private:
   T* object_ = nullptr;
 };
-
-template <class T>
-struct std::hash<scoped_refptr<T>> {
-  size_t operator()(const scoped_refptr<T>& held) const noexcept {
-    return std::hash<T*>()(held.get());
-  }
-};

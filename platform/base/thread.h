@@ -35,7 +35,6 @@ class Thread {
   void Stop();
 
   bool IsRunning() const { return thread_.joinable(); }
-  const std::string& thread_name() const { return name_; }
 
   // Null unless the thread runs. The loop itself is gone once it has quit; its
   // runner can be kept.

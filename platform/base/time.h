@@ -44,8 +44,7 @@ class Time {
  public:
   struct Exploded {
     int year;
-    int month;        // 1 to 12
-    int day_of_week;  // 0 is Sunday
+    int month;  // 1 to 12
     int day_of_month;
     int hour;
     int minute;
@@ -60,10 +59,6 @@ class Time {
   // Seconds since 1970; 0 and no time stand for each other.
   static Time FromTimeT(time_t seconds);
   time_t ToTimeT() const;
-
-  // "2016-05-04", "2016-05-04 13:05:09" or "2016-05-04T13:05:09.250": local
-  // time, or UTC with a "Z" at the end. False for other text.
-  static bool FromString(std::string_view text, Time* out);
 
   void LocalExplode(Exploded* out) const;
 

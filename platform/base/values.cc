@@ -162,26 +162,9 @@ bool DictionaryValue::Remove(std::string_view path) {
   return object && object->members_.erase(std::string(path)) > 0;
 }
 
-bool ListValue::GetBoolean(size_t index, bool* out) const {
-  return index < size() && values_[index].GetAsBoolean(out);
-}
-bool ListValue::GetInteger(size_t index, int* out) const {
-  return index < size() && values_[index].GetAsInteger(out);
-}
-bool ListValue::GetDouble(size_t index, double* out) const {
-  return index < size() && values_[index].GetAsDouble(out);
-}
-bool ListValue::GetString(size_t index, std::string* out) const {
-  return index < size() && values_[index].GetAsString(out);
-}
 bool ListValue::GetDictionary(size_t index, const DictionaryValue** out) const {
   if (index >= size() || !values_[index].AsDictionary()) return false;
   *out = values_[index].AsDictionary();
-  return true;
-}
-bool ListValue::GetList(size_t index, const ListValue** out) const {
-  if (index >= size() || !values_[index].AsList()) return false;
-  *out = values_[index].AsList();
   return true;
 }
 

@@ -61,7 +61,6 @@ class DictionaryValue {
   // Sorted by name.
   using Members = std::map<std::string, Value, std::less<>>;
 
-  bool HasKey(std::string_view key) const { return Find(key) != nullptr; }
   // Null when there is none.
   const Value* Find(std::string_view path) const;
   const Value* FindWithoutPathExpansion(std::string_view key) const;
@@ -81,7 +80,6 @@ class DictionaryValue {
   void SetWithoutPathExpansion(std::string_view key, Value value);
   void SetBoolean(std::string_view path, bool value) { Set(path, Value(value)); }
   void SetInteger(std::string_view path, int value) { Set(path, Value(value)); }
-  void SetDouble(std::string_view path, double value) { Set(path, Value(value)); }
   void SetString(std::string_view path, std::string value) { Set(path, Value(std::move(value))); }
   void SetString(std::string_view path, std::wstring_view value);
   bool Remove(std::string_view path);
@@ -98,13 +96,8 @@ class DictionaryValue {
 
 class ListValue {
  public:
-  // Each is false beyond the end and for another type, and leaves `out` alone.
-  bool GetBoolean(size_t index, bool* out) const;
-  bool GetInteger(size_t index, int* out) const;
-  bool GetDouble(size_t index, double* out) const;
-  bool GetString(size_t index, std::string* out) const;
+  // False beyond the end and for another type; it then leaves `out` alone.
   bool GetDictionary(size_t index, const DictionaryValue** out) const;
-  bool GetList(size_t index, const ListValue** out) const;
 
   void Append(Value value) { values_.push_back(std::move(value)); }
 

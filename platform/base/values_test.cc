@@ -54,7 +54,7 @@ TEST(Values, WritesCompactTextSortedByName) {
             "\"z\":\"\\u0001\\\"\xEF\xBF\xBD\"}");
   EXPECT_TRUE(object.Remove("a.b.c"));
   EXPECT_FALSE(object.Remove("a.b.c"));
-  EXPECT_TRUE(object.HasKey("a.b.d"));
+  EXPECT_TRUE(object.Find("a.b.d"));
 }
 
 TEST(Values, ReadsStrictJsonOnly) {

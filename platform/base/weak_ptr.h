@@ -35,7 +35,7 @@ class WeakPtr {
 };
 
 // The last member of a class whose objects are referred to weakly. T is
-// RefCountedThreadSafe or a zenmo::Unknown.
+// RefCountedThreadSafe.
 template <class T>
 class WeakPtrFactory {
  public:

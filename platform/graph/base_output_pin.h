@@ -46,8 +46,6 @@ class BaseOutputPin : public BasePin {
   HRESULT EndFlush() override { return E_UNEXPECTED; }
 
  protected:
-  // Of the connection; null before.
-  IMemInputPin* input_pin() const { return input_pin_.get(); }
   IMemAllocator* allocator() const { return allocator_.get(); }
 
  private:

@@ -54,7 +54,6 @@ inline constexpr GUID TIME_FORMAT_MEDIA_TIME = GUID::Parse("7B785574-8C82-11CF-B
 inline constexpr DWORD AM_SEEKING_NoPositioning = 0;
 inline constexpr DWORD AM_SEEKING_AbsolutePositioning = 1;
 inline constexpr DWORD AM_SEEKING_RelativePositioning = 2;
-inline constexpr DWORD AM_SEEKING_IncrementalPositioning = 3;
 inline constexpr DWORD AM_SEEKING_PositioningBitsMask = 3;
 
 inline constexpr DWORD AM_SEEKING_CanSeekAbsolute = 0x1;

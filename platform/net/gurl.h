@@ -15,15 +15,12 @@ class GURL {
   bool is_valid() const { return !scheme_.empty(); }
   std::string spec() const;
 
-  const std::string& scheme() const { return scheme_; }
   bool SchemeIs(std::string_view scheme) const { return scheme_ == scheme; }
   bool SchemeIsHTTPOrHTTPS() const { return SchemeIs("http") || SchemeIs("https"); }
   const std::string& host() const { return host_; }
   bool HostIsIPAddress() const;
   // -1 for none, and for the default port of the scheme.
   int IntPort() const { return port_; }
-  // The path and the query.
-  const std::string& PathForRequest() const { return path_; }
 
   // The same URL on another host.
   GURL WithHost(std::string_view host) const;
@@ -32,5 +29,5 @@ class GURL {
   std::string scheme_;
   std::string host_;
   int port_ = -1;
-  std::string path_;
+  std::string path_;  // with the query
 };

@@ -32,8 +32,6 @@ class ChildProcess {
   ~ChildProcess();
 
   pid_t id() const { return id_; }
-  // Becomes readable at the child's end, for callers who wait for several things.
-  int descriptor() const { return pidfd_.get(); }
 
   // True once the child has ended. Without a limit it waits for as long as that takes.
   bool Wait(std::optional<base::TimeDelta> limit = std::nullopt);

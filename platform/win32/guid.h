@@ -59,12 +59,3 @@ using REFIID = const GUID&;
 using REFCLSID = const GUID&;
 
 inline constexpr GUID GUID_NULL{};
-
-template <>
-struct std::hash<GUID> {
-  size_t operator()(const GUID& id) const noexcept {
-    uint64_t halves[2];
-    __builtin_memcpy(halves, &id, sizeof(halves));
-    return std::hash<uint64_t>()(halves[0] ^ (halves[1] * 0x9E3779B97F4A7C15u));
-  }
-};
