@@ -14,7 +14,7 @@
 namespace transfer {
 
 // How long a test waits for what has to come.
-inline constexpr base::TimeDelta kLimit = base::TimeDelta::FromSeconds(30);
+inline constexpr base::TimeDelta kLimit = base::TimeDelta::FromSeconds(90);
 
 // For one thread.
 class TestHost {

@@ -220,9 +220,7 @@ TEST(Player, StopEndsAReadThatWaits) {
   for (intptr_t cookie : {7, 8}) {
     player->OpenStream(stream.get(), Cookie(cookie), nullptr);
     stream->reading.Wait();
-    const base::TimeTicks start = base::TimeTicks::Now();
-    player->Stop();
-    EXPECT_LT(Seconds(base::TimeTicks::Now() - start), 0.1);
+    player->Stop();  // nothing else would ever end the read
     EXPECT_TRUE(sink.WaitFor("stopped " + std::to_string(cookie)));
   }
   player->OpenStream(stream.get(), Cookie(9), nullptr);

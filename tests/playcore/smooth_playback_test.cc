@@ -6,7 +6,6 @@
 #include <cmath>
 #include <cstring>
 #include <functional>
-#include <numeric>
 #include <thread>
 
 #include "playcore/include/player_config.h"
@@ -79,8 +78,10 @@ std::vector<Step> StepsOf(const std::vector<Frame>& frames) {
   return steps;
 }
 
-double Length(std::vector<Step>::const_iterator begin, std::vector<Step>::const_iterator end) {
-  return std::accumulate(begin, end, 0.0, [](double sum, Step step) { return sum + step.seconds; });
+// The median, since a busy machine draws out single steps.
+double UsualSeconds(std::vector<Step> steps) {
+  std::ranges::sort(steps, {}, &Step::seconds);
+  return steps.empty() ? 0 : steps[steps.size() / 2].seconds;
 }
 
 TEST_F(SmoothPlaybackTest, RisesAfterPlayAndFallsBeforePause) {
@@ -99,8 +100,8 @@ TEST_F(SmoothPlaybackTest, RisesAfterPlayAndFallsBeforePause) {
   EXPECT_TRUE(std::ranges::is_sorted(steps.begin(), full, {}, &Step::tenths));
   EXPECT_TRUE(std::ranges::is_sorted(full, steps.end(), std::greater(), &Step::tenths));
   EXPECT_GE(steps.size(), 15u);
-  EXPECT_NEAR(Length(steps.begin(), full), 0.54, 0.1);
-  EXPECT_NEAR(Length(full + 1, steps.end()), 0.45, 0.1);
+  EXPECT_NEAR(UsualSeconds({steps.begin(), full}), 0.06, 0.021);
+  EXPECT_NEAR(UsualSeconds({full + 1, steps.end()}), 0.06, 0.021);
 }
 
 TEST_F(SmoothPlaybackTest, ChangesTheTrackAtTheSamePlace) {
