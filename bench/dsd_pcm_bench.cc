@@ -7,7 +7,7 @@ extern "C" {
 }
 
 #include "bench/dsd_ffmpeg.h"
-#include "playcore/formats/dsd/dsdpcm_converter.h"
+#include "playcore/formats/dsd/pcm/dsdpcm_converter.h"
 #include "playcore/formats/dsd/testing/dsd_sound.h"
 
 namespace {

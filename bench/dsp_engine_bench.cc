@@ -10,8 +10,8 @@
 #include <string>
 #include <vector>
 
-#include "dsp/engine/bass_enhancer.h"
-#include "dsp/engine/corvex_ir.h"
+#include "dsp/engine/bass/bass_enhancer.h"
+#include "dsp/engine/convolver/corvex_ir.h"
 #include "dsp/engine/pcm16.h"
 #include "dsp/engine/post_fx_engine.h"
 #include "dsp/include/dsp_manager.h"

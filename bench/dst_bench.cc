@@ -6,7 +6,7 @@
 #include <cmath>
 
 #include "bench/dsd_ffmpeg.h"
-#include "playcore/formats/dsd/dst_decoder_pool.h"
+#include "playcore/formats/dsd/dst/dst_decoder_pool.h"
 #include "playcore/formats/dsd/testing/dst_encoder.h"
 
 namespace {

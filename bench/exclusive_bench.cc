@@ -3,7 +3,7 @@
 #include <benchmark/benchmark.h>
 
 #include "bench/listening_player.h"
-#include "playcore/engine/output_device_config.h"
+#include "playcore/engine/devices/output_device_config.h"
 #include "playcore/formats/dsd/testing/dsd_files.h"
 #include "playcore/sources/memory_stream.h"
 

@@ -12,7 +12,7 @@
 #include "host/tune.h"
 #include "platform/base/waitable_event.h"
 #include "platform/sound/silent_device.h"
-#include "playcore/engine/async_playback_control.h"
+#include "playcore/engine/control/async_playback_control.h"
 
 class WaitingForEvents : public playcore::PlaybackEvents {
  public:

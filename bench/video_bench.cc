@@ -11,8 +11,8 @@
 #include "platform/base/waitable_event.h"
 #include "platform/shared/include/off_screen.h"
 #include "platform/video/video_renderers.h"
-#include "playcore/engine/async_playback_control.h"
-#include "playcore/engine/output_device_config.h"
+#include "playcore/engine/control/async_playback_control.h"
+#include "playcore/engine/devices/output_device_config.h"
 #include "playcore/include/core_player.h"
 
 namespace {

@@ -11,13 +11,13 @@
 
 #include <cstdint>
 
-#include "dsp/engine/auto_gain_control.h"
-#include "dsp/engine/biquad_filter.h"
-#include "dsp/engine/harmonic_shaper.h"
-#include "dsp/engine/peak_limiter.h"
-#include "dsp/engine/reverb_unit.h"
+#include "dsp/engine/bass/harmonic_shaper.h"
+#include "dsp/engine/dynamics/auto_gain_control.h"
+#include "dsp/engine/dynamics/peak_limiter.h"
+#include "dsp/engine/filters/biquad_filter.h"
 #include "dsp/engine/sample_fifo.h"
-#include "dsp/engine/stereo_widener.h"
+#include "dsp/engine/space/reverb_unit.h"
+#include "dsp/engine/space/stereo_widener.h"
 
 namespace dsp {
 

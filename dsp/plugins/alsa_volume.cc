@@ -4,7 +4,7 @@
 #include <cmath>
 #include <vector>
 
-#include "platform/sound/alsa_mixer.h"
+#include "platform/sound/alsa/alsa_mixer.h"
 
 namespace dsp {
 namespace {

@@ -12,12 +12,12 @@
 #include <string>
 #include <vector>
 
-#include "dsp/engine/bass_enhancer.h"
-#include "dsp/engine/graphic_equalizer10.h"
-#include "dsp/engine/limiter_bank.h"
-#include "dsp/engine/smart_volume.h"
-#include "dsp/engine/surround.h"
-#include "dsp/engine/virtualizer.h"
+#include "dsp/engine/bass/bass_enhancer.h"
+#include "dsp/engine/dynamics/limiter_bank.h"
+#include "dsp/engine/dynamics/smart_volume.h"
+#include "dsp/engine/filters/graphic_equalizer10.h"
+#include "dsp/engine/space/surround.h"
+#include "dsp/engine/space/virtualizer.h"
 #include "dsp/include/dsp_plugin.h"
 #include "platform/base/at_exit.h"
 #include "platform/base/lock.h"

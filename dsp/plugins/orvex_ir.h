@@ -1,5 +1,5 @@
 // The impulse response that every effect plug-in of the process convolves with.
-// This is the loader; the convolver that it fills is dsp/engine/corvex_ir.h.
+// This is the loader; the convolver that it fills is dsp/engine/convolver/corvex_ir.h.
 //
 // Files load on a thread of their own into a convolver that stands by; the
 // audio thread passes audio through until it takes over. A file that can't be
@@ -9,7 +9,7 @@
 #include <memory>
 #include <string>
 
-#include "dsp/engine/corvex_ir.h"
+#include "dsp/engine/convolver/corvex_ir.h"
 #include "platform/base/lock.h"
 #include "platform/base/thread.h"
 

@@ -7,7 +7,7 @@
 #include "platform/base/at_exit.h"
 #include "platform/base/file_path.h"
 #include "platform/base/settings.h"
-#include "platform/sound/alsa_device.h"
+#include "platform/sound/alsa/alsa_device.h"
 #include "platform/sound/silent_device.h"
 #include "platform/sound/wav_file_device.h"
 

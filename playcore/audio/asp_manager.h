@@ -16,11 +16,11 @@
 #include "platform/graph/interfaces.h"
 #include "playcore/audio/branch_callback.h"
 #include "playcore/audio/effect_list.h"
-#include "playcore/audio/equalizer.h"
+#include "playcore/audio/effects/equalizer.h"
+#include "playcore/audio/effects/volume_amplifier.h"
 #include "playcore/audio/record_asp.h"
 #include "playcore/audio/shared_slot.h"
-#include "playcore/audio/spectrum_loop.h"
-#include "playcore/audio/volume_amplifier.h"
+#include "playcore/audio/spectrum/spectrum_loop.h"
 
 namespace playcore {
 

@@ -3,8 +3,8 @@
 #include <cerrno>
 #include <mutex>
 
-#include "platform/sound/alsa_device.h"
-#include "platform/sound/alsa_output.h"
+#include "platform/sound/alsa/alsa_device.h"
+#include "platform/sound/alsa/alsa_output.h"
 
 namespace sound {
 namespace {

@@ -3,7 +3,7 @@
 #include <mutex>
 
 #include "platform/base/encodings.h"
-#include "platform/sound/alsa_mixer.h"
+#include "platform/sound/alsa/alsa_mixer.h"
 #include "platform/sound/pcm_device.h"
 
 namespace sound {

@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "platform/base/encodings.h"
-#include "platform/sound/alsa_output.h"
+#include "platform/sound/alsa/alsa_output.h"
 #include "platform/sound/endpoints/dsd_word_output.h"
 
 namespace sound {

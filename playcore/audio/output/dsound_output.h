@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "platform/base/ref_counted.h"
-#include "platform/sound/direct_sound.h"
 #include "platform/sound/pcm_format.h"
+#include "platform/sound/renderers/direct_sound.h"
 #include "playcore/audio/output/i_output.h"
 
 namespace playcore {

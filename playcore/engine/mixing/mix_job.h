@@ -7,8 +7,8 @@
 #include <string>
 
 #include "playcore/audio/mixing/audio_writer.h"
-#include "playcore/engine/media_event_notifier.h"
-#include "playcore/engine/playback_graph_builder.h"
+#include "playcore/engine/control/media_event_notifier.h"
+#include "playcore/engine/graph/playback_graph_builder.h"
 #include "playcore/include/mix_stream.h"
 #include "playcore/sources/media_source.h"
 

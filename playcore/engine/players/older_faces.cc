@@ -4,8 +4,8 @@
 #include <cstring>
 #include <numeric>
 
-#include "playcore/engine/audio_output_device_list.h"
-#include "playcore/engine/output_device_config.h"
+#include "playcore/engine/devices/audio_output_device_list.h"
+#include "playcore/engine/devices/output_device_config.h"
 
 namespace playcore {
 

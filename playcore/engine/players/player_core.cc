@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include "playcore/engine/playback_statistics.h"
+#include "playcore/engine/control/playback_statistics.h"
 
 namespace playcore {
 

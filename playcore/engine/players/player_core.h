@@ -4,8 +4,8 @@
 
 #include "playcore/audio/dsp_config.h"
 #include "playcore/common/media_error_reporter.h"
-#include "playcore/engine/async_playback_control.h"
-#include "playcore/engine/player_config.h"
+#include "playcore/engine/control/async_playback_control.h"
+#include "playcore/engine/players/player_config.h"
 #include "playcore/engine/singing/singing_control_face.h"
 #include "playcore/engine/thread_owner_guard.h"
 #include "playcore/include/core_player.h"

@@ -7,7 +7,7 @@
 
 #include "common/unknown.h"
 #include "platform/shared/testing/test_window.h"
-#include "playcore/engine/async_playback_control.h"
+#include "playcore/engine/control/async_playback_control.h"
 #include "playcore/include/older_player.h"
 #include "playcore/video/screen/video_screen_control_registry.h"
 

@@ -1,8 +1,8 @@
 #include "playcore/formats/dsd/sacd_reader.h"
 
 #include "playcore/formats/dsd/disc/sacd_disc.h"
-#include "playcore/formats/dsd/sacd_dsdiff.h"
-#include "playcore/formats/dsd/sacd_dsf.h"
+#include "playcore/formats/dsd/files/sacd_dsdiff.h"
+#include "playcore/formats/dsd/files/sacd_dsf.h"
 
 namespace playcore {
 

@@ -8,8 +8,8 @@
 #include <memory>
 #include <vector>
 
-#include "playcore/formats/dsd/dsd_pcm_stage.h"
-#include "playcore/formats/dsd/dst_decoder_pool.h"
+#include "playcore/formats/dsd/dst/dst_decoder_pool.h"
+#include "playcore/formats/dsd/pcm/dsd_pcm_stage.h"
 #include "playcore/formats/dsd/sacd_reader.h"
 #include "playcore/formats/splitter/audio_track.h"
 #include "playcore/formats/splitter/media_packet.h"

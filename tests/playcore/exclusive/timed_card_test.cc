@@ -7,7 +7,7 @@
 #include <thread>
 
 #include "platform/base/native_library.h"
-#include "platform/sound/alsa_device.h"
+#include "platform/sound/alsa/alsa_device.h"
 #include "platform/sound/asio/asio_host.h"
 #include "platform/sound/capture/alsa_microphone.h"
 #include "platform/sound/capture/microphone.h"

@@ -1,0 +1,521 @@
+#include "playcore/engine/control/async_playback_control.h"
+
+#include <algorithm>
+
+#include "platform/base/at_exit.h"
+#include "playcore/audio/asp_manager.h"
+#include "playcore/common/media_error_reporter.h"
+#include "playcore/common/structured_exception.h"
+#include "playcore/engine/devices/output_volume.h"
+#include "playcore/engine/graph/create_media_source.h"
+#include "playcore/include/player_settings.h"
+
+namespace playcore {
+namespace {
+
+enum EngineError { kGeneral = 0, kUnrecognized = 1 };
+
+ErrorModule* Errors() {
+  static ErrorModule* const module = base::DeleteAtExit(new ErrorModule(
+      "Async Playback Control", {{kGeneral, {3, kGeneralError, "General error"}},
+                                 {kUnrecognized, {3, kUnrecognizedMedia, "Unrecognized media"}}}));
+  return module;
+}
+
+scoped_refptr<MediaSource> CreateSource(const OpenRequest& request) {
+  if (!request.path.empty()) return CreateMediaSourceFromPath(request.path);
+  if (request.peer_stream) return CreateMediaSourceFromP2PStream(request.peer_stream.get());
+  return CreateMediaSourceFromStream(request.stream.get());
+}
+
+}  // namespace
+
+AsyncPlaybackControl::AsyncPlaybackControl(PlaybackEvents* events) : events_(events) {
+  base::Thread::Options options;
+  options.message_loop_type = base::MessageLoop::TYPE_UI;
+  if (!thread_.StartWithOptions(options)) return;
+  runner_ = thread_.task_runner();
+  Post(FROM_HERE, [this] { video_window_questions_.BindToCurrentThread(); });
+  Post(FROM_HERE, [] { ResetOutputVolume(); });
+  system_volume_ = volume_notify_->Connect(
+      [this](int, int) { Post(FROM_HERE, [this] { SystemVolumeTask(); }); });
+}
+
+AsyncPlaybackControl::~AsyncPlaybackControl() {
+  video_window_questions_.Withdraw();
+  if (!IsRunning()) return;
+  Stop();
+  Post(FROM_HERE, [this] { control_.CutFadesShort(); });
+  thread_.Stop();
+}
+
+void AsyncPlaybackControl::Post(const tracked_objects::Location& from_here, base::Closure task) {
+  runner_->PostTask(from_here, task);
+}
+
+// ---- Opening
+
+void AsyncPlaybackControl::Open(const OpenRequest& request) {
+  scoped_refptr<MediaSource> source = CreateSource(request);
+  {
+    base::AutoLock hold(lock_);
+    source_ = source;
+  }
+  ++pending_opens_;
+  Post(FROM_HERE, [this, source, request] { OpenTask(source.get(), request); });
+}
+
+void AsyncPlaybackControl::OpenTask(MediaSource* source, const OpenRequest& request) {
+  if (--pending_opens_ > 0) return;  // a later open waits
+  cookie_ = request.cookie;
+  ++renderer_;
+  retries_ = {};
+  {
+    base::AutoLock hold(lock_);
+    opened_.info = {};
+    buffered_size_ = 0;
+  }
+  Emit(PlaybackState::kOpening);
+  HRESULT result = E_FAIL;
+  try {
+    result = OpenGraph(source, request);
+  } catch (const StructuredException& fault) {
+    ReportException(fault);
+  } catch (const std::bad_alloc&) {
+    result = E_OUTOFMEMORY;
+  }
+  if (FAILED(result)) OnOpenFailed(result);
+}
+
+HRESULT AsyncPlaybackControl::OpenGraph(MediaSource* source, const OpenRequest& request) {
+  // The host may open a stream again that a stop has aborted.
+  if (source) source->stream()->ClearAbort();
+  HRESULT result = control_.Open(source, request.mixer.get(), request.insert_pitch);
+  if (FAILED(result)) return result;
+  const int64_t start = request.start;
+  const int64_t end = request.end > 0 ? request.end : -1;
+  if (start != 0 || end > 0) {
+    result = control_.SetEnd(end);
+    if (SUCCEEDED(result)) result = control_.Seek(start);
+    if (FAILED(result)) return result;
+  }
+  notifier_ = MediaEventNotifier::Create(control_.graph(), runner_,
+                                         [this](LONG code, intptr_t param1, intptr_t param2) {
+                                           return HandleMediaEvent({code, param1, param2});
+                                         });
+  if (!notifier_) return E_FAIL;
+
+  scoped_refptr<IBufferingControl> buffering = control_.GetBufferingControl();
+  if (buffering) buffering->SetListener(this);
+  std::optional<int> track;
+  {
+    base::AutoLock hold(lock_);
+    opened_ = {control_.play_info(), start, end, control_.seeking(), buffering};
+    track = track_.TrackAtOpen();
+  }
+  if (track) control_.SelectAudioTrack(*track);
+
+  playing_source_ = source;
+  Emit(PlaybackState::kOpened);
+  control_.PauseGraph();
+  control_.HoldOutput(true);
+  paused_ = true;
+  buffering_ = false;
+  return S_OK;
+}
+
+void AsyncPlaybackControl::OnOpenFailed(HRESULT result) {
+  ResetPlaybackState();
+  control_.Stop();
+  auto value = static_cast<uint32_t>(result);
+  if (result == VFW_E_UNKNOWN_FILE_TYPE) {
+    Errors()->Report(cookie_, kUnrecognized, value);
+  } else {
+    Errors()->Report(cookie_, kGeneral, value);
+    if (auto listener = error_listener()) listener->OnOpenFailure(cookie_, result);
+  }
+  Emit(PlaybackState::kStopped);
+}
+
+void AsyncPlaybackControl::ResetPlaybackState() {
+  progress_timer_.Stop();
+  buffering_timer_.Stop();
+  notifier_ = nullptr;
+  playing_source_ = nullptr;
+  Opened closed;
+  {
+    base::AutoLock hold(lock_);
+    closed.info = opened_.info;
+    std::swap(opened_, closed);
+  }
+  // Its graph may outlive the engine while it fades out.
+  if (closed.buffering) closed.buffering->SetListener(nullptr);
+}
+
+// ---- Playing
+
+void AsyncPlaybackControl::Play() {
+  Post(FROM_HERE, [this] { PlayTask(); });
+}
+
+void AsyncPlaybackControl::PlayTask() {
+  paused_ = false;
+  if (buffering_) {
+    Emit(PlaybackState::kPlaying);  // the graph runs when enough has arrived
+  } else if (SUCCEEDED(control_.Run())) {
+    control_.HoldOutput(false);
+    OnPlaying();
+  }
+}
+
+void AsyncPlaybackControl::OnPlaying() {
+  Emit(PlaybackState::kPlaying);
+  RestartProgressTimer();
+}
+
+void AsyncPlaybackControl::Pause() {
+  Post(FROM_HERE, [this] { PauseTask(); });
+}
+
+void AsyncPlaybackControl::PauseTask() {
+  paused_ = true;
+  if (!buffering_) control_.HoldOutput(true);
+  if (buffering_ || SUCCEEDED(control_.Pause())) {
+    Emit(PlaybackState::kPaused);
+  } else {
+    control_.HoldOutput(false);
+  }
+  progress_timer_.Stop();
+}
+
+void AsyncPlaybackControl::Stop() {
+  scoped_refptr<MediaSource> source;
+  {
+    base::AutoLock hold(lock_);
+    std::swap(source, source_);
+  }
+  if (source) source->CutOff();
+  Post(FROM_HERE, [this, source] { StopTask(source.get()); });
+}
+
+void AsyncPlaybackControl::StopTask(MediaSource* source) {
+  ResetPlaybackState();
+  control_.Stop();
+  if (source) source->WaitForLastRead();
+  Emit(PlaybackState::kStopped);
+}
+
+void AsyncPlaybackControl::Seek(int64_t position) {
+  Post(FROM_HERE, [this, position] { SeekTask(position); });
+}
+
+void AsyncPlaybackControl::SeekTask(int64_t position) {
+  control_.Seek(std::min(opened_.start, kLargestTime) +
+                std::clamp<int64_t>(position, 0, kLargestTime));
+  if (paused_) control_.HoldOutput(true);
+  int64_t reached = 0;
+  if (SUCCEEDED(control_.GetPosition(&reached))) {
+    Notify(PlaybackNotification::kPosition, reached - opened_.start);
+  }
+}
+
+void AsyncPlaybackControl::FlushPendingAudioData() {
+  Post(FROM_HERE, [this] { control_.FlushQueuedSound(); });
+}
+
+// ---- Sound
+
+void AsyncPlaybackControl::SetVolume(int volume) {
+  volume_ = volume;
+  if (!muted_) events_->OnVolumeLevel(volume);
+  Post(FROM_HERE, [this] { ApplyVolume(); });
+}
+
+void AsyncPlaybackControl::SetMute(bool muted) {
+  muted_ = muted;
+  events_->OnVolumeLevel(muted ? 0 : volume_.load());
+  Post(FROM_HERE, [this] { ApplyVolume(); });
+}
+
+// The renderer takes what is below 100; above it others amplify.
+void AsyncPlaybackControl::ApplyVolume() {
+  control_.SetVolume(muted_ ? 0 : std::min(volume_.load(), 100));
+}
+
+void AsyncPlaybackControl::SetBalance(int balance) {
+  balance_ = balance;
+  Post(FROM_HERE, [this] { control_.SetBalance(balance_); });
+}
+
+void AsyncPlaybackControl::SetPitch(int pitch) {
+  pitch_ = std::clamp(pitch, -100, 100);
+  Post(FROM_HERE, [this] { control_.SetPitch(pitch_); });
+}
+
+// Somebody else has turned the player's volume: it is the user's wish, too.
+void AsyncPlaybackControl::SystemVolumeTask() {
+  const std::optional<int> volume = control_.GetForeignVolume();
+  if (!volume) return;
+  SetVolume(*volume);
+  Notify(PlaybackNotification::kSystemVolume, *volume);
+}
+
+void AsyncPlaybackControl::EnableAudioFading(bool enabled) {
+  Post(FROM_HERE, [this, enabled] { control_.EnableAudioFading(enabled); });
+}
+
+void AsyncPlaybackControl::SetFadingDuration(int fade_in, int fade_out) {
+  Post(FROM_HERE, [=, this] { control_.SetFadingDuration(fade_in, fade_out); });
+}
+
+void AsyncPlaybackControl::ResetPlayingAudioRenderer() {
+  Post(FROM_HERE, [this] {
+    if (control_.ResetAudioRenderer(/*run=*/!paused_ && !buffering_)) ++renderer_;
+  });
+}
+
+void AsyncPlaybackControl::SetTrackMode(int mode) {
+  base::AutoLock hold(lock_);
+  track_.SetMode(mode);
+}
+
+void AsyncPlaybackControl::SelectAudioTrack(int track) {
+  int graph_track;
+  {
+    base::AutoLock hold(lock_);
+    track_.Select(track);
+    graph_track = track_.GraphTrack();
+  }
+  Post(FROM_HERE, [this, graph_track] { control_.SelectAudioTrack(graph_track); });
+}
+
+void AsyncPlaybackControl::StartRecording(const std::wstring& path, int64_t max_duration,
+                                          scoped_refptr<IUnknown> events, int format, int id) {
+  Post(FROM_HERE,
+       [=] { GetASPManager()->StartRecording(path, max_duration, events.get(), format, id); });
+}
+
+void AsyncPlaybackControl::StopRecording(int id) {
+  Post(FROM_HERE, [id] { GetASPManager()->StopRecording(id); });
+}
+
+// ---- What the host asks for
+
+void AsyncPlaybackControl::GetPlayInfo(PlayInfo* info) {
+  Opened opened;
+  {
+    base::AutoLock hold(lock_);
+    opened = opened_;
+  }
+  *info = opened.info;
+  if (opened.end > 0) {
+    info->duration = opened.end - opened.start;
+  } else if (opened.buffering) {
+    info->duration = opened.buffering->GetTotalDuration();
+  } else if (opened.seeking) {
+    opened.seeking->GetDuration(&info->duration);
+  }
+}
+
+int64_t AsyncPlaybackControl::GetBufferedSize() const {
+  base::AutoLock hold(lock_);
+  return buffered_size_;
+}
+
+void AsyncPlaybackControl::SetErrorListener(scoped_refptr<IMediaErrorEventSink> listener) {
+  base::AutoLock hold(lock_);
+  std::swap(error_listener_, listener);
+}
+
+scoped_refptr<IMediaErrorEventSink> AsyncPlaybackControl::error_listener() const {
+  base::AutoLock hold(lock_);
+  return error_listener_;
+}
+
+// ---- Events of the graph
+
+bool AsyncPlaybackControl::HandleMediaEvent(const MediaEvent& event) {
+  switch (event.code) {
+    case EC_COMPLETE:
+      if (control_.IsSeekPending()) return true;  // it plays on from there
+      OnComplete();
+      return false;
+    case EC_USERABORT:
+    case EC_ERRORABORT:
+    case EC_SNDDEV_OUT_ERROR: {
+      const int limit = PlayerSettings::GetInstance()->GetRetryLimit();
+      const bool retry = limit < 0 || ++retries_.failures < limit;
+      if (retry) {
+        PostRetry(event);
+      } else {
+        GiveUp(event);
+        if (auto listener = error_listener()) {
+          listener->OnPlaybackFailure(cookie_, event.code, event.param1, event.param2);
+        }
+      }
+      return retry;
+    }
+    default: return true;
+  }
+}
+
+void AsyncPlaybackControl::OnComplete() {
+  // Reading runs ahead of the sound: an excerpt may be whole although data was missed.
+  int64_t position = 0;
+  const bool is_whole_excerpt = opened_.end > 0 && SUCCEEDED(control_.GetPosition(&position)) &&
+                                position >= opened_.end - kUnitsPerSecond / 10;
+  const bool is_cut_short = playing_source_->HasMissedData() && !is_whole_excerpt;
+  ResetPlaybackState();
+  control_.Stop();
+  if (is_cut_short) Errors()->Report(cookie_, kGeneral, static_cast<uint32_t>(E_FAIL));
+  Emit(PlaybackState::kEnded);
+}
+
+void AsyncPlaybackControl::PostRetry(const MediaEvent& event) {
+  Post(FROM_HERE, [this, event, renderer = renderer_] {
+    if (renderer == renderer_) RetryOpen(event);
+  });
+}
+
+// Without a pause and without an end, until the device is back. Other commands
+// get their turn in between; after a stop there is nothing left to recover.
+void AsyncPlaybackControl::RetryOpen(const MediaEvent& event) {
+  if (retries_.start.is_null()) retries_.start = base::TimeTicks::Now();
+  if (auto listener = error_listener()) {
+    listener->OnPlaybackFailure(cookie_, event.code, event.param1, event.param2);
+  }
+  switch (control_.RecoverAudioRenderer()) {
+    case PlaybackControl::Recovery::kHopeless: return GiveUp(event);
+    case PlaybackControl::Recovery::kFailed: PostRetry(event); break;
+    case PlaybackControl::Recovery::kWorked:
+      if (paused_ || buffering_) {
+        control_.PauseGraph();
+      } else if (!progress_timer_.IsRunning()) {
+        OnPlaying();  // Play had no device to begin with
+      }
+      break;
+  }
+  TellOfRecovery();
+}
+
+void AsyncPlaybackControl::TellOfRecovery() {
+  const bool is_slow = base::TimeTicks::Now() - retries_.start > slow_recovery_;
+  const bool first = !std::exchange(retries_.told_start, true);
+  const bool first_slow = is_slow && !std::exchange(retries_.told_slow, true);
+  auto listener = error_listener();
+  if (listener && first) listener->OnRecoveryStarted(cookie_);
+  if (listener && first_slow) listener->OnRecoverySlow(cookie_);
+}
+
+void AsyncPlaybackControl::GiveUp(const MediaEvent& event) {
+  ResetPlaybackState();
+  control_.Stop();
+  Errors()->Report(cookie_, kGeneral, static_cast<uint32_t>(event.code), 1);
+}
+
+// ---- Progress
+
+void AsyncPlaybackControl::RestartProgressTimer() {
+  progress_timer_.Start(FROM_HERE, base::TimeDelta::FromMilliseconds(50),
+                        [this] { OnProgressTimer(); });
+}
+
+void AsyncPlaybackControl::OnProgressTimer() {
+  int64_t position = 0;
+  if (FAILED(control_.GetPosition(&position))) return;
+  if (opened_.buffering) {
+    int64_t buffered = opened_.buffering->GetBufferedDuration();
+    base::AutoLock hold(lock_);
+    buffered_size_ = buffered;
+  }
+  if (awaiting_first_position_) {
+    awaiting_first_position_ = false;
+    position_before_moving_ = position;
+  }
+  if (position_before_moving_ >= 0 && position != position_before_moving_) {
+    position_before_moving_ = -1;
+    control_.HoldOutput(false);
+    Emit(PlaybackState::kPlaying);
+  }
+  Notify(PlaybackNotification::kPosition, position - opened_.start);
+  CheckDuration();
+}
+
+// About every two seconds, and once for the whole process: a second medium of
+// the same duration isn't told.
+void AsyncPlaybackControl::CheckDuration() {
+  static std::atomic<int> ticks{0};
+  static std::atomic<int64_t> known_duration{0};
+  if (++ticks <= 40) return;
+  ticks = 0;
+  int64_t duration = 0;
+  if (!control_.seeking() || FAILED(control_.seeking()->GetDuration(&duration))) return;
+  if (known_duration.exchange(duration) != duration) {
+    Notify(PlaybackNotification::kDuration, duration);
+  }
+}
+
+// ---- Waiting for data
+
+HRESULT AsyncPlaybackControl::QueryInterface(REFIID iid, void** out) {
+  if (!out) return E_POINTER;
+  *out = nullptr;
+  return E_NOINTERFACE;
+}
+
+void AsyncPlaybackControl::BufferingStarted() {
+  Post(FROM_HERE, [this] { BufferingStartedTask(); });
+}
+
+void AsyncPlaybackControl::BufferingStopped() {
+  Post(FROM_HERE, [this] { BufferingStoppedTask(); });
+}
+
+void AsyncPlaybackControl::BufferingStartedTask() {
+  bool has_source;
+  {
+    base::AutoLock hold(lock_);
+    has_source = source_ != nullptr;
+  }
+  if (!opened_.buffering || !has_source) {
+    Emit(PlaybackState::kBufferingDone);
+    buffering_ = false;
+    return;
+  }
+  control_.PauseGraph();
+  control_.HoldOutput(true);
+  highest_percent_ = 0;
+  buffering_ = true;
+  awaiting_first_position_ = true;
+  progress_timer_.Stop();
+  buffering_timer_.Start(FROM_HERE, base::TimeDelta::FromMilliseconds(100),
+                         [this] { OnBufferingTimer(); });
+}
+
+void AsyncPlaybackControl::OnBufferingTimer() {
+  if (!opened_.buffering) {
+    buffering_timer_.Stop();
+    return;
+  }
+  int64_t target = opened_.buffering->GetBufferingDuration();
+  if (target <= 0) return;
+  int64_t percent = opened_.buffering->GetBufferedDuration() * 100 / target;
+  if (percent >= 100) return;  // the splitter tells the end of the wait
+  highest_percent_ = std::max(highest_percent_, percent);
+  Notify(PlaybackNotification::kBufferingPercent, highest_percent_);
+}
+
+void AsyncPlaybackControl::BufferingStoppedTask() {
+  if (!buffering_) return;
+  buffering_ = false;
+  buffering_timer_.Stop();
+  if (paused_) {
+    Emit(PlaybackState::kBufferingDone);
+    control_.HoldOutput(true);
+  } else {
+    control_.Run();
+    RestartProgressTimer();  // which tells when the sound moves on
+  }
+}
+
+}  // namespace playcore

@@ -1,0 +1,340 @@
+#include "playcore/engine/control/async_playback_control.h"
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <chrono>
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+
+#include "platform/base/encodings.h"
+#include "platform/base/waitable_event.h"
+#include "platform/sound/silent_device.h"
+#include "platform/sound/testing/test_device.h"
+#include "playcore/common/media_error_reporter.h"
+#include "playcore/include/player_settings.h"
+#include "playcore/sources/memory_stream.h"
+#include "tests/support/media.h"
+
+namespace playcore {
+namespace {
+
+using testing::ElementsAre;
+
+// Notes down states, volumes and general errors.
+class Events : public PlaybackEvents {
+ public:
+  void Note(std::string event) {
+    std::lock_guard hold(mutex_);
+    events_.push_back(std::move(event));
+    changed_.notify_all();
+  }
+
+  // All events up to this one, which has ten seconds to come.
+  std::vector<std::string> TakeUpTo(const std::string& last) {
+    std::unique_lock hold(mutex_);
+    auto has_come = [&] { return std::ranges::find(events_, last) != events_.end(); };
+    changed_.wait_for(hold, std::chrono::seconds(10), has_come);
+    return std::exchange(events_, {});
+  }
+
+  void OnPlaybackState(intptr_t, PlaybackState state) override {
+    switch (state) {
+      case PlaybackState::kPlaying: return Note("playing");
+      case PlaybackState::kStopped: return Note("stopped");
+      case PlaybackState::kPaused: return Note("paused");
+      case PlaybackState::kOpened: return Note("opened");
+      case PlaybackState::kEnded: return Note("ended");
+      case PlaybackState::kOpening: return Note("opening");
+      case PlaybackState::kBufferingDone: return Note("buffering done");
+    }
+  }
+  void OnPlaybackNotification(intptr_t, PlaybackNotification notification, int64_t value) override {
+    if (notification == PlaybackNotification::kSystemVolume)
+      Note("system " + std::to_string(value));
+    bool waits = notification == PlaybackNotification::kBufferingPercent;
+    if (waits && !std::exchange(noted_waiting_, true)) Note("waiting");
+  }
+  void OnVolumeLevel(int level) override { Note("volume " + std::to_string(level)); }
+
+ private:
+  std::mutex mutex_;
+  std::condition_variable changed_;
+  std::vector<std::string> events_;
+  bool noted_waiting_ = false;  // it is told ten times a second
+  const MediaErrorReporter::ErrorSignal::Connection errors_ =
+      MediaErrorReporter::GetInstance()->Connect(
+          [this](intptr_t, int type, uint32_t value1, int value2) {
+            if (type != kGeneralError) return;
+            Note("error " + std::to_string(value1) + " " + std::to_string(value2));
+          });
+};
+
+OpenRequest RequestForTone() {
+  OpenRequest request;
+  request.path = base::UTF8ToWide(
+      test::MakeMedia("tone.wav", "-f lavfi -i sine=440:r=44100:d=1 -c:a pcm_s16le"));
+  return request;
+}
+
+TEST(AsyncPlaybackControl, SplitsTheVolumeBetweenRendererAndAmplifier) {
+  Events events;
+  AsyncPlaybackControl control(&events);
+  control.SetVolume(150);
+  control.SetMute(true);
+  control.SetVolume(80);
+  control.SetMute(false);
+  EXPECT_THAT(events.TakeUpTo("volume 80"), ElementsAre("volume 150", "volume 0", "volume 80"));
+}
+
+TEST(AsyncPlaybackControl, WaitsForData) {
+  Events events;
+  AsyncPlaybackControl control(&events);
+  control.Open(RequestForTone());
+  control.BufferingStarted();
+  EXPECT_THAT(events.TakeUpTo("waiting"), ElementsAre("opening", "opened", "waiting"));
+  control.Play();
+  control.Pause();
+  control.BufferingStopped();
+  EXPECT_THAT(events.TakeUpTo("buffering done"),
+              ElementsAre("playing", "paused", "buffering done"));
+  control.Play();
+  events.TakeUpTo("ended");
+
+  control.BufferingStarted();  // too late
+  EXPECT_THAT(events.TakeUpTo("buffering done"), ElementsAre("buffering done"));
+}
+
+class ErrorListener : public zenmo::Implements<IMediaErrorEventSink> {
+ public:
+  explicit ErrorListener(Events* events) : events_(events) {}
+
+  void OnOpenFailure(intptr_t, HRESULT) override { events_->Note("open failure"); }
+  void OnPlaybackFailure(intptr_t, LONG, intptr_t, intptr_t) override {
+    if (++failures == 1) events_->Note("failure");
+  }
+  void OnRecoveryStarted(intptr_t) override { events_->Note("recovery started"); }
+  void OnRecoverySlow(intptr_t) override { events_->Note("recovery slow"); }
+
+  std::atomic<int> failures{0};
+
+ private:
+  Events* const events_;
+};
+
+class SignallingDevice : public sound::PcmDevice {
+ public:
+  std::wstring name() const override { return L"Silence"; }
+  std::unique_ptr<sound::PcmOutput> Open(const sound::PcmFormat& format, HRESULT*) override {
+    opened.Signal();
+    return std::make_unique<Output>(format, &paused);
+  }
+  base::WaitableEvent opened{false, false};
+  base::WaitableEvent paused{false, false};
+
+ private:
+  class Output : public sound::SilentOutput {
+   public:
+    Output(const sound::PcmFormat& format, base::WaitableEvent* paused)
+        : SilentOutput(format), paused_(paused) {}
+    HRESULT PlayGap(int frames, Gap gap) override {
+      if (gap == Gap::kPause) paused_->Signal();
+      return SilentOutput::PlayGap(frames, gap);
+    }
+
+   private:
+    base::WaitableEvent* const paused_;
+  };
+};
+
+// Plays a second of sound on a device that may vanish.
+class LostDeviceTest : public testing::Test {
+ protected:
+  LostDeviceTest() {
+    sound::SetDefaultPcmDevice(device_);
+    control_.SetErrorListener(listener_);
+    control_.set_slow_recovery(base::TimeDelta::FromMilliseconds(100));
+    control_.Open(RequestForTone());
+    control_.Play();
+    events_.TakeUpTo("playing");
+    events_.TakeUpTo("playing");  // the sound moves
+  }
+  ~LostDeviceTest() override {
+    PlayerSettings::GetInstance()->SetRetryLimit(-1);
+    sound::SetDefaultPcmDevice(nullptr);
+  }
+
+  const std::string kGivenUp = "error " + std::to_string(EC_SNDDEV_OUT_ERROR) + " 1";
+
+  const std::shared_ptr<SignallingDevice> silence_ = std::make_shared<SignallingDevice>();
+  const std::shared_ptr<sound::TestDevice> device_ = std::make_shared<sound::TestDevice>(silence_);
+  Events events_;
+  const scoped_refptr<ErrorListener> listener_ = zenmo::Make<ErrorListener>(&events_);
+  AsyncPlaybackControl control_{&events_};
+};
+
+TEST_F(LostDeviceTest, PlaysOnWhenTheDeviceIsBack) {
+  device_->error = sound::kDeviceLost;
+  EXPECT_THAT(events_.TakeUpTo("recovery slow"),
+              ElementsAre("failure", "recovery started", "recovery slow"));
+  while (listener_->failures < 5) std::this_thread::yield();  // it tries on
+  device_->error = S_OK;
+  EXPECT_THAT(events_.TakeUpTo("ended"), ElementsAre("ended"));
+}
+
+TEST_F(LostDeviceTest, StaysPausedWhenTheDeviceIsBack) {
+  control_.Pause();
+  silence_->paused.Wait();
+  device_->error = sound::kDeviceLost;
+  events_.TakeUpTo("recovery slow");
+  silence_->paused.Reset();
+  device_->error = S_OK;
+  silence_->paused.Wait();
+  control_.Play();
+  EXPECT_THAT(events_.TakeUpTo("ended"), testing::Contains("playing"));
+}
+
+TEST_F(LostDeviceTest, TellsThatItPlaysWhenThatHadToWaitForTheDevice) {
+  device_->error = sound::kDeviceLost;
+  events_.TakeUpTo("recovery slow");
+  control_.Pause();
+  events_.TakeUpTo("paused");
+  control_.Play();
+  const int before = listener_->failures;
+  while (listener_->failures < before + 2) std::this_thread::yield();
+  device_->error = S_OK;
+  EXPECT_THAT(events_.TakeUpTo("ended"), ElementsAre("playing", "ended"));
+}
+
+TEST_F(LostDeviceTest, GivesUpWithTheLastFailureThatIsAllowed) {
+  PlayerSettings::GetInstance()->SetRetryLimit(2);
+  silence_->opened.Reset();
+  device_->error = sound::kDeviceLost;
+  events_.TakeUpTo("recovery slow");
+  device_->error = S_OK;
+  silence_->opened.Wait();
+  listener_->failures = 0;
+  device_->error = sound::kDeviceLost;
+  EXPECT_THAT(events_.TakeUpTo("failure"), ElementsAre(kGivenUp, "failure"));
+  control_.Stop();
+  EXPECT_THAT(events_.TakeUpTo("stopped"), ElementsAre("stopped"));
+}
+
+TEST_F(LostDeviceTest, AStopEndsTheRecoveryWithAnError) {
+  device_->error = sound::kDeviceLost;
+  events_.TakeUpTo("recovery slow");
+  control_.Stop();
+  EXPECT_THAT(events_.TakeUpTo(kGivenUp), ElementsAre("stopped", kGivenUp));
+}
+
+// It can't tell its size, and so counts as still arriving.
+class EndlessStream : public MemoryStream {
+ public:
+  EndlessStream(const std::string& bytes, base::WaitableEvent* gone)
+      : MemoryStream(bytes.data(), static_cast<int64_t>(bytes.size())), gone_(gone) {}
+  ~EndlessStream() override { gone_->Signal(); }
+  HRESULT GetSize(int64_t*) override { return E_NOTIMPL; }
+
+ private:
+  base::WaitableEvent* const gone_;
+};
+
+TEST(AsyncPlaybackControl, MayGoWhileItsSoundFadesOut) {
+  const std::string file = test::ReadFile(
+      test::MakeMedia("long_tone.wav", "-f lavfi -i sine=440:r=44100:d=30 -c:a pcm_s16le"));
+  base::WaitableEvent gone(true, false);
+  Events events;
+  {
+    AsyncPlaybackControl control(&events);
+    OpenRequest request;
+    request.stream = zenmo::Make<EndlessStream>(file, &gone);
+    control.SetFadingDuration(600, 1500);  // long enough for another read
+    control.EnableAudioFading(true);
+    control.Open(request);
+    control.Play();
+    events.TakeUpTo("playing");
+    events.TakeUpTo("playing");  // the sound moves
+    control.SetVolume(100);      // and has all its volume to lose
+    control.Stop();
+    events.TakeUpTo("stopped");
+  }
+  EXPECT_TRUE(gone.IsSignaled());
+}
+
+TEST(AsyncPlaybackControl, SeeksWhenTheSongEndsBeforeItHasFadedOut) {
+  Events events;
+  AsyncPlaybackControl control(&events);
+  control.SetFadingDuration(600, 2000);
+  control.EnableAudioFading(true);
+  control.Open(RequestForTone());
+  control.Play();
+  events.TakeUpTo("playing");
+  events.TakeUpTo("playing");  // the sound moves
+  control.SetVolume(100);      // and has all its volume to lose
+  const base::TimeTicks start = base::TimeTicks::Now();
+  control.Seek(0);
+  events.TakeUpTo("ended");
+  EXPECT_GT((base::TimeTicks::Now() - start).InSecondsF(), 2.5);  // a fade, and the song again
+}
+
+TEST(AsyncPlaybackControl, TellsTheListenerOfAFailedOpen) {
+  Events events;
+  AsyncPlaybackControl control(&events);
+  control.SetErrorListener(zenmo::Make<ErrorListener>(&events));
+  OpenRequest folder;
+  folder.path = L"/";
+  control.Open(folder);
+  EXPECT_THAT(events.TakeUpTo("stopped"),
+              ElementsAre("opening", testing::StartsWith("error"), "open failure", "stopped"));
+  control.Play();  // nothing is open
+  control.Stop();
+  EXPECT_THAT(events.TakeUpTo("stopped"), ElementsAre("stopped"));
+}
+
+TEST(AsyncPlaybackControl, ChangesTheSongOnADeviceThatServesOneStream) {
+  auto device = std::make_shared<sound::TestDevice>(std::make_shared<sound::SilentDevice>());
+  device->serves_one_stream = true;
+  sound::SetDefaultPcmDevice(device);
+  Events events;
+  AsyncPlaybackControl control(&events);
+  control.SetErrorListener(zenmo::Make<ErrorListener>(&events));
+  const OpenRequest request = RequestForTone();
+  control.Open(request);
+  control.Play();
+  events.TakeUpTo("playing");
+  control.Open(request);
+  control.Play();
+  EXPECT_THAT(events.TakeUpTo("ended"),
+              testing::Each(testing::AnyOf("opening", "opened", "playing", "ended")));
+  sound::SetDefaultPcmDevice(nullptr);
+}
+
+}  // namespace
+
+// Stands in for a system that turns the renderer's volume, and tells of it.
+class SystemVolumeTest : public testing::Test {
+ protected:
+  void TurnTo(LONG attenuation, float session_volume) {
+    engine_.Post(FROM_HERE, [=, this] {
+      scoped_refptr<IBaseFilter> renderer;
+      engine_.control_.graph()->FindFilterByName(kAudioRenderer, renderer.Receive());
+      zenmo::Query<IBasicAudio>(renderer)->put_Volume(attenuation);
+      engine_.volume_notify_->OnSimpleVolumeChanged(session_volume, FALSE, nullptr);
+    });
+  }
+
+  Events events_;
+  AsyncPlaybackControl engine_{&events_};
+};
+
+TEST_F(SystemVolumeTest, BecomesThePlayersOwn) {
+  engine_.SetVolume(70);
+  engine_.Open(RequestForTone());
+  events_.TakeUpTo("opened");
+  TurnTo(-796, 0.4f);
+  EXPECT_THAT(events_.TakeUpTo("system 40"), ElementsAre("volume 40", "system 40"));
+  EXPECT_EQ(engine_.volume(), 40);
+}
+
+}  // namespace playcore
