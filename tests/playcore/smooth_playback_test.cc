@@ -133,7 +133,7 @@ TEST_F(SmoothPlaybackTest, FadesAsLongAsTheHostWants) {
   player_->Play();
   const std::vector<Step> steps = StepsOf(ListenUntil(1.5));
   ASSERT_EQ(steps.back().tenths, 10);
-  EXPECT_NEAR(Length(steps.begin(), steps.end() - 1), 0.9, 0.15);
+  EXPECT_NEAR(UsualSeconds({steps.begin(), steps.end() - 1}), 0.1, 0.021);
 }
 
 TEST_F(SmoothPlaybackTest, KnowsItsDevices) {
