@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <cstring>
+#include <functional>
 
 #include "platform/graph/base_renderer.h"
 #include "platform/shared/testing/test_window.h"
@@ -180,6 +181,35 @@ TEST(VideoScreenControl, AMessageOnItsWayReachesTheHostAfterTheRelease) {
   ReleaseVideoScreenControl(control.get());
   ours(window.handle(), 0x500, 0, 0);
   EXPECT_EQ(window.Messages(0x500).size(), 1u);
+}
+
+// A windowless VMR that is slow to take a position: the host gets in between.
+struct SlowVmr : zenmo::ImplementsOn<RichRenderer, IVMRFilterConfig, IVMRWindowlessControl> {
+  HRESULT SetVideoPosition(const RECT*, const RECT* destination) override {
+    if (const auto act = std::exchange(meanwhile, nullptr)) act();
+    place = *destination;
+    return S_OK;
+  }
+  HRESULT SetRenderingMode(VMRMode) override { return S_OK; }
+  HRESULT GetNativeVideoSize(LONG*, LONG*, LONG*, LONG*) override { return S_OK; }
+  HRESULT SetAspectRatioMode(DWORD) override { return S_OK; }
+  HRESULT SetVideoClippingWindow(HWND) override { return S_OK; }
+  HRESULT RepaintVideo(HWND) override { return S_OK; }
+  HRESULT GetCurrentImage(BYTE**) override { return E_FAIL; }
+
+  std::function<void()> meanwhile;
+  RECT place{};
+};
+
+TEST(VideoScreenControl, FollowsAResizeThatComesWhileTheVideoIsBroughtBack) {
+  test::TestWindow window(400, 500);
+  const auto vmr = zenmo::Make<SlowVmr>();
+  const auto control = CreateVideoScreenControl(window.handle(), vmr.get());
+  ASSERT_TRUE(control);
+  vmr->meanwhile = [&] { MoveWindow(window.handle(), 0, 0, 1000, 500); };
+  control->SetStillImage(nullptr);
+  EXPECT_EQ(vmr->place.right, 1000);
+  ReleaseVideoScreenControl(control.get());
 }
 
 TEST(RendererChoices, PutThePreferredOnesFirst) {

@@ -14,10 +14,23 @@ StillImage WindowlessVideoScreenControl::CaptureCurrentImage() {
 }
 
 void WindowlessVideoScreenControl::SetStillImage(StillImage image) {
-  const RECT place = image ? RECT{0, 0, 1, 1} : video::WindowBounds(window());
-  control_->SetVideoPosition(nullptr, &place);
+  if (image) {
+    const RECT one_pixel{0, 0, 1, 1};
+    control_->SetVideoPosition(nullptr, &one_pixel);
+  } else {
+    FitToWindow();
+  }
   VideoScreenControl::SetStillImage(std::move(image));
   InvalidateRect(window(), nullptr);
+}
+
+// The host's thread may resize the window meanwhile, and its position may arrive before ours.
+void WindowlessVideoScreenControl::FitToWindow() {
+  RECT bounds;
+  do {
+    bounds = video::WindowBounds(window());
+    control_->SetVideoPosition(nullptr, &bounds);
+  } while (bounds != video::WindowBounds(window()));
 }
 
 void WindowlessVideoScreenControl::OnSize(int width, int height) {
