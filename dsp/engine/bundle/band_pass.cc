@@ -46,9 +46,10 @@ BandPass DesignBandPass(int rate_index, int frequency, int q, int decibels) {
   }
   constexpr int32_t kCosine[] = {4096, -36, -19725, -2671, 23730, -9490};
   int32_t x = static_cast<int32_t>(int64_t{omega15} * 20859 >> 16);
-  int32_t cosine = Polynomial(kCosine, x) * (1 << 9) >> 16;
-  return {((b2 + (1 << 30)) >> 17) * (1 << 16), (b2 >> 16) * (1 << 16),
-          ((feedback >> 16) * cosine >> 15) * (1 << 16)};
+  // Close to half the rate the sum exceeds -1, and at -1 the filter would ring for ever.
+  int32_t cosine = std::max(Polynomial(kCosine, x), -(1 << 22)) * (1 << 9) >> 16;
+  int32_t b1 = std::max((feedback >> 16) * cosine >> 15, 1 - (feedback >> 16));
+  return {((b2 + (1 << 30)) >> 17) * (1 << 16), (b2 >> 16) * (1 << 16), b1 * (1 << 16)};
 }
 
 }  // namespace dsp
