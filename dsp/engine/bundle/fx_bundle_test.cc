@@ -218,7 +218,7 @@ TEST(TrebleBoost, HasItsKnownCoefficients) {
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::PrintToString(c.row));
     auto row = TrebleBoost::Design(c.rate_index, c.level);
-    EXPECT_NEAR(row.a1, c.row[0], 1);
+    EXPECT_EQ(row.a1, c.row[0]);
     EXPECT_EQ(row.a0, c.row[1]);
     EXPECT_EQ(row.b1, c.row[2]);
     EXPECT_EQ(row.shift, c.row[3]);

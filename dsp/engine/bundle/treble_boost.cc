@@ -19,7 +19,7 @@ TrebleBoost::Coefficients TrebleBoost::Design(int rate_index, int decibels) {
   // The higher the boost, the fewer bits remain for it. The level at 0 Hz lies
   // a little below 0 dB.
   const int shift = decibels <= 6 ? 1 : decibels <= 12 ? 2 : 3;
-  constexpr double kLevel[] = {0, 0.9909, 0.9932, 0.9956};
+  constexpr double kLevel[] = {0, 0.9909, 0.99323, 0.9956};
 
   double corner = std::tan(std::numbers::pi * 8000 / kBundleRates[rate_index]);
   double b1 = std::round((1 - corner) / (1 + corner) * 32768);
