@@ -1,6 +1,13 @@
 #include "dsp/engine/post_fx_engine.h"
 
 namespace dsp {
+namespace {
+
+constexpr int kLowestRate = 22'050;
+// A damaged file may claim any rate, and the reverbs' delay lines grow with it.
+constexpr int kHighestRate = 1'536'000;
+
+}  // namespace
 
 PostFxEngine::PostFxEngine() {
   gain_a_.SetMaximumGain(4);
@@ -10,7 +17,7 @@ PostFxEngine::PostFxEngine() {
 }
 
 bool PostFxEngine::SetSampleRate(int rate) {
-  if (rate < 22050) return false;
+  if (rate < kLowestRate || rate > kHighestRate) return false;
   if (rate == rate_) return true;
   rate_ = rate;
   gain_a_.SetRate(rate);

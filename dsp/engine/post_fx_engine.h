@@ -36,7 +36,7 @@ class PostFxEngine {
   // All stages off, 44100 Hz.
   PostFxEngine();
 
-  // Resets when the rate differs. Rates below 22050 are refused.
+  // Resets when the rate differs. Takes 22050 to 1536000 Hz.
   bool SetSampleRate(int rate);
 
   // Always resets.

@@ -24,10 +24,12 @@ TEST(PostFxEngine, WithoutStagesOnlyDelaysAndLimits) {
   }
 }
 
-TEST(PostFxEngine, TakesRatesFrom22050On) {
+TEST(PostFxEngine, TakesTheRatesOfMusic) {
   PostFxEngine engine;
-  EXPECT_FALSE(engine.SetSampleRate(22049));
-  EXPECT_TRUE(engine.SetSampleRate(22050));
+  EXPECT_FALSE(engine.SetSampleRate(22'049));
+  EXPECT_TRUE(engine.SetSampleRate(22'050));
+  EXPECT_TRUE(engine.SetSampleRate(1'536'000));
+  EXPECT_FALSE(engine.SetSampleRate(1'536'001));
 }
 
 TEST(PostFxEngine, TheReverbAnswersWhenMoreThanABlockIsReady) {
