@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <new>
 #include <vector>
 
 namespace dsp {
@@ -16,10 +17,10 @@ inline int16_t ToPcm16(float sample) {
 
 // Runs a float effect over 16-bit samples in place. The buffer is the effect's
 // own and keeps the largest size that it had. Frames that the effect doesn't
-// hand back leave the samples as they were.
+// hand back leave the samples as they were, and so does a lack of memory.
 template <class Effect>
 int ProcessPcm16(Effect& effect, std::vector<float>& buffer, int16_t* samples, int frames,
-                 int channels) {
+                 int channels) try {
   if (frames <= 0 || channels <= 0) return frames;
   size_t count = static_cast<size_t>(frames) * channels;
   if (buffer.size() < count) buffer.resize(count);
@@ -27,6 +28,8 @@ int ProcessPcm16(Effect& effect, std::vector<float>& buffer, int16_t* samples, i
   int ready = effect.Process(buffer.data(), frames);
   if (ready > 0) std::transform(buffer.begin(), buffer.begin() + count, samples, ToPcm16);
   return ready;
+} catch (const std::bad_alloc&) {
+  return frames;
 }
 
 }  // namespace dsp

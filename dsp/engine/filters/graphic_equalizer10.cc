@@ -37,6 +37,7 @@ double GraphicEqualizer10::Pass::Process(const EqualizerBands& bands, int b, dou
   y1[b] = y;
   return y;
 }
+
 // The bands stand side by side in the first pass. In the second each one hears
 // what those before it have added.
 float GraphicEqualizer10::Channel::Process(const EqualizerBands& bands,
