@@ -10,6 +10,7 @@
 #include "playcore/audio/mixing/audio_mix_filter.h"
 #include "playcore/audio/mixing/pitch_transform_filter.h"
 #include "playcore/common/media_error_reporter.h"
+#include "playcore/common/sample_tag.h"
 #include "playcore/engine/graph/channel_select.h"
 #include "playcore/engine/graph/pins.h"
 #include "playcore/engine/graph/simple_stream_switcher.h"
@@ -55,11 +56,7 @@ bool Offers(IPin* pin, std::initializer_list<GUID> subtypes) {
 
 SampleKind KindOfSamples(const MediaType& type, const WAVEFORMATEX& wave) {
   if (type.subtype == MEDIASUBTYPE_DSD) return kDsdSamples;
-  if (wave.wFormatTag == WAVE_FORMAT_IEEE_FLOAT) return kFloatSamples;
-  auto* extensible = type.Format<WAVEFORMATEXTENSIBLE>();
-  bool is_float = wave.wFormatTag == WAVE_FORMAT_EXTENSIBLE && extensible &&
-                  extensible->SubFormat == KSDATAFORMAT_SUBTYPE_IEEE_FLOAT;
-  return is_float ? kFloatSamples : kIntegerSamples;
+  return SampleTag(wave) == WAVE_FORMAT_IEEE_FLOAT ? kFloatSamples : kIntegerSamples;
 }
 
 }  // namespace
@@ -305,7 +302,9 @@ HRESULT PlaybackGraphBuilder::ReconnectAudioRenderer() {
   scoped_refptr<IPin> upstream = PartnerOf(renderer_pin.get());
   if (!upstream) return E_FAIL;
   RemoveFilterOf(renderer_pin.get());
-  return ConnectAudioRenderer(upstream.get());
+  // One-bit audio has passed no processing so far, but the new renderer may take it as PCM.
+  return Find<IBaseFilter>(kASPFilter) ? ConnectAudioRenderer(upstream.get())
+                                       : RenderAndProcess(upstream.get());
 }
 
 void PlaybackGraphBuilder::RemoveAudioRenderer() {

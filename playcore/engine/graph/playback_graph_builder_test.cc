@@ -295,6 +295,19 @@ TEST_F(PlaybackGraphBuilderTest, ConnectsAnotherRenderer) {
   EXPECT_EQ(builder_->ReconnectAudioRenderer(), E_FAIL);
 }
 
+TEST_F(PlaybackGraphBuilderTest, ProcessesOneBitSoundWhenAnotherRendererTakesItAsPcm) {
+  std::vector<MediaType> taken{kDsd, kPcm};
+  const FilterCandidate candidate = [&taken] { return Candidate(Renderer(taken))(); };
+  ASSERT_EQ(Build({Candidate(Splitter({{kDsd, kPcm}}))}, {}, {candidate}), S_OK);
+  EXPECT_THAT(Chain(builder_->graph()), ElementsAre(kSourceFilter, kMediaSplitter, kAudioRenderer));
+  taken = {kPcm};
+  for (int change = 0; change < 2; ++change) {
+    ASSERT_EQ(builder_->ReconnectAudioRenderer(), S_OK);
+    EXPECT_THAT(Chain(builder_->graph()),
+                ElementsAre(kSourceFilter, kMediaSplitter, kASPFilter, kAudioRenderer));
+  }
+}
+
 TEST_F(PlaybackGraphBuilderTest, ReadsEachCandidateFromTheStart) {
   // The first one leaves the stream at its end.
   const FilterCandidate reads_all = [this]() -> scoped_refptr<IBaseFilter> {

@@ -7,6 +7,7 @@
 #include <functional>
 #include <span>
 
+#include "playcore/include/dsp_config.h"
 #include "playcore/include/media_error_event.h"
 #include "tests/playcore/exclusive/songs.h"
 
@@ -187,8 +188,16 @@ TEST_P(ExclusivePlayer, GoesOnOnTheSystemsDeviceWhenTheCardVanishes) {
   EXPECT_EQ(1, failures->count);
 }
 
-TEST_P(ExclusivePlayer, ADsdSongGoesOnAsPcmOnTheSystemsDevice) {
+struct Effects : zenmo::Implements<IExternalDSPSet> {
+  bool Flush() override { return true; }
+  bool Process(void*, int, void*, int*, int, int, int, int) override { return ++blocks; }
+  std::atomic<int> blocks{0};
+};
+
+TEST_P(ExclusivePlayer, ADsdSongGoesOnAsPcmWithEffectsOnTheSystemsDevice) {
   const std::string path = WriteDsdiff("song.dff", Noise(10 * 705'600));
+  const auto effects = zenmo::Make<Effects>();
+  zenmo::Query<IDSPConfig2>(host.player)->SetExternalDSPSet(effects.get());
   device.TakeOnly({});
   for (const bool vanishes : {false, true}) {
     SCOPED_TRACE(vanishes);
@@ -197,10 +206,12 @@ TEST_P(ExclusivePlayer, ADsdSongGoesOnAsPcmOnTheSystemsDevice) {
     host.Open(path);
     host.player->Play();
     ASSERT_TRUE(card.WaitForMore(kSecond / 4));
+    effects->blocks = 0;
     if (vanishes) device.error = sound::kDeviceLost;
     if (!vanishes) host.Select(kSystemDevice);
     ASSERT_TRUE(system.WaitForMore(kSecond));
     EXPECT_EQ((sound::PcmFormat{44100, 2, 32, true}), system.format());
+    EXPECT_GT(effects->blocks, 0);
     // The file's own bytes would be huge numbers.
     const std::string played = system.played();
     const std::span samples(reinterpret_cast<const float*>(played.data()), played.size() / 4);
