@@ -140,6 +140,7 @@ void AsyncPlaybackControl::OnOpenFailed(HRESULT result) {
 void AsyncPlaybackControl::ResetPlaybackState() {
   progress_timer_.Stop();
   buffering_timer_.Stop();
+  buffering_ = false;
   notifier_ = nullptr;
   playing_source_ = nullptr;
   Opened closed;

@@ -106,6 +106,20 @@ TEST(AsyncPlaybackControl, WaitsForData) {
   EXPECT_THAT(events.TakeUpTo("buffering done"), ElementsAre("buffering done"));
 }
 
+TEST(AsyncPlaybackControl, PlaysNothingAfterAStopInAWaitForData) {
+  Events events;
+  AsyncPlaybackControl control(&events);
+  control.Open(RequestForTone());
+  control.BufferingStarted();
+  events.TakeUpTo("waiting");
+  control.Stop();
+  events.TakeUpTo("stopped");
+  control.Play();
+  control.Pause();
+  control.Stop();
+  EXPECT_THAT(events.TakeUpTo("stopped"), ElementsAre("stopped"));
+}
+
 class ErrorListener : public zenmo::Implements<IMediaErrorEventSink> {
  public:
   explicit ErrorListener(Events* events) : events_(events) {}
