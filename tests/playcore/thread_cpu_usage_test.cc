@@ -36,22 +36,29 @@ class Worker {
     return Eventually([this, before = rounds_.load()] { return rounds_ > before + 1; }, limit);
   }
 
-  // The percentage of a core that it gets. Its waits for a core don't count: they come
-  // from the other tests on the machine, not from the brake.
-  double MeasureShare(Clock::duration span) const {
+  // The percentage of a core that it gets: of all time, and of the time in which it didn't
+  // wait for a core. Other tests on the machine cause such waits, the brake doesn't.
+  struct Share {
+    double of_all;
+    double without_waits;
+  };
+  Share MeasureShare(Clock::duration span) const {
     const Times before = Now();
-    Times after;
+    Times passed;
     do {
       std::this_thread::sleep_for(50ms);
-      after = Now();
-    } while (after.own - before.own < span);
-    return 100.0 * (after.running - before.running) / (after.own - before.own);
+      passed = Now() - before;
+    } while (passed.all - passed.waiting < span);
+    return {100.0 * passed.running / passed.all,
+            100.0 * passed.running / (passed.all - passed.waiting)};
   }
 
  private:
   struct Times {
-    Clock::duration running;
-    Clock::duration own;  // running or resting
+    Clock::duration running, waiting, all;
+    Times operator-(const Times& other) const {
+      return {running - other.running, waiting - other.waiting, all - other.all};
+    }
   };
 
   std::string Path(const char* file) const {
@@ -61,7 +68,7 @@ class Worker {
   Times Now() const {
     int64_t running = 0, waiting = 0;
     std::ifstream(Path("schedstat")) >> running >> waiting;
-    return {running * 1ns, Clock::now().time_since_epoch() - waiting * 1ns};
+    return {running * 1ns, waiting * 1ns, Clock::now().time_since_epoch()};
   }
 
   std::atomic<DWORD> id_{0};
@@ -99,13 +106,12 @@ TEST(ThreadCpuUsage, HoldsAThreadToItsShare) {
     const auto brake = CreateBrake(worker.id(), limit);
     brake->Start();
     brake->Start();
-    // A busy machine may also keep "sched" waiting, so a second measurement may follow.
-    double measured = 0;
-    for (int tries = 0; tries < 4 && std::abs(measured - share) > 5; ++tries) {
-      measured = worker.MeasureShare(4s);
-    }
-    printf("%.1f %% of a core, for a limit of %d %%\n", measured, share);
-    EXPECT_NEAR(measured, share, 5);
+    const Worker::Share measured = worker.MeasureShare(4s);
+    printf("%.1f to %.1f %% of a core, for a limit of %d %%\n", measured.of_all,
+           measured.without_waits, share);
+    // The end of a rest doesn't wait for the thread: it may spend its rest waiting for a core.
+    EXPECT_LT(measured.of_all, share + 5);
+    EXPECT_GT(measured.without_waits, share - 5);
   }
 }
 
@@ -118,7 +124,7 @@ TEST(ThreadCpuUsage, LetsAThreadRunAfterTheTimeLimit) {
   brake->Start();
   ASSERT_TRUE(Eventually([&] { return progress.calls > 1 && worker.IsResting(); }));
   brake->SetLimit(1);
-  EXPECT_TRUE(Eventually([&] { return worker.MeasureShare(1s) > 90; }));
+  EXPECT_TRUE(Eventually([&] { return worker.MeasureShare(1s).without_waits > 90; }));
 }
 
 TEST(ThreadCpuUsage, AReleaseInTheMiddleOfARestLeavesTheThreadRunning) {
