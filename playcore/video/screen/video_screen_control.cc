@@ -35,6 +35,14 @@ VideoScreenControl::VideoScreenControl(HWND window, IUnknown* renderer, SIZE asp
       renderer_(zenmo::Query<IUnknown>(renderer)),
       aspect_(aspect.cx > 0 && aspect.cy > 0 ? aspect : SIZE{3, 2}) {}
 
+void VideoScreenControl::FitToWindow() {
+  RECT bounds;
+  do {
+    bounds = video::WindowBounds(window_);
+    OnSize(Width(bounds), Height(bounds));
+  } while (bounds != video::WindowBounds(window_));
+}
+
 bool VideoScreenControl::SetDimmed(bool dimmed) {
   if (!std::exchange(overlay_installed_, true) && FAILED(InstallDimmingOverlay(GetRenderer()))) {
     return false;
@@ -68,6 +76,7 @@ scoped_refptr<VideoScreenControl> CreateVideoScreenControl(HWND window, IBaseFil
     ReleaseVideoScreenControl(control.get());
     return nullptr;
   }
+  control->FitToWindow();
   // A window keeps what was drawn in it: that would show beside the picture.
   video::FillBlack(window, {video::WindowBounds(window)});
   return control;

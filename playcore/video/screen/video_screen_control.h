@@ -15,6 +15,9 @@ class VideoScreenControl : public base::RefCountedThreadSafe<VideoScreenControl>
  public:
   // False when the renderer can't be driven.
   virtual bool Attach() = 0;
+  // Calls OnSize until the window keeps its size: the host may resize it meanwhile, and then
+  // the window's thread may be faster.
+  void FitToWindow();
 
   // Whether the picture is held with SetDimmed, and not with a still image.
   virtual bool SupportsDimming() const { return false; }

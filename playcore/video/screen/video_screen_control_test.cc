@@ -201,11 +201,13 @@ struct SlowVmr : zenmo::ImplementsOn<RichRenderer, IVMRFilterConfig, IVMRWindowl
   RECT place{};
 };
 
-TEST(VideoScreenControl, FollowsAResizeThatComesWhileTheVideoIsBroughtBack) {
+TEST(VideoScreenControl, FollowsAResizeThatComesWhileTheVideoIsFitted) {
   test::TestWindow window(400, 500);
   const auto vmr = zenmo::Make<SlowVmr>();
+  vmr->meanwhile = [&] { MoveWindow(window.handle(), 0, 0, 700, 500); };
   const auto control = CreateVideoScreenControl(window.handle(), vmr.get());
   ASSERT_TRUE(control);
+  EXPECT_EQ(vmr->place.right, 700);
   vmr->meanwhile = [&] { MoveWindow(window.handle(), 0, 0, 1000, 500); };
   control->SetStillImage(nullptr);
   EXPECT_EQ(vmr->place.right, 1000);

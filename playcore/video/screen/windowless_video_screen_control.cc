@@ -24,15 +24,6 @@ void WindowlessVideoScreenControl::SetStillImage(StillImage image) {
   InvalidateRect(window(), nullptr);
 }
 
-// The host's thread may resize the window meanwhile, and its position may arrive before ours.
-void WindowlessVideoScreenControl::FitToWindow() {
-  RECT bounds;
-  do {
-    bounds = video::WindowBounds(window());
-    control_->SetVideoPosition(nullptr, &bounds);
-  } while (bounds != video::WindowBounds(window()));
-}
-
 void WindowlessVideoScreenControl::OnSize(int width, int height) {
   const RECT bounds{0, 0, width, height};
   if (control_) control_->SetVideoPosition(nullptr, &bounds);

@@ -18,8 +18,6 @@ class WindowlessVideoScreenControl : public VideoScreenControl {
   void OnPaint() override;
 
  private:
-  void FitToWindow();
-
   const scoped_refptr<IVMRWindowlessControl> control_;  // null when Attach fails
 };
 
