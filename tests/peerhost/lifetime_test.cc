@@ -98,10 +98,11 @@ TEST(Service, LeavesTheFieldToARunningOne) {
 }
 
 TEST(Service, FollowsOneThatCrashed) {
-  {
-    ServiceProcess crashed;
-    crashed.OpenSession();
-  }  // killed
+  ServiceProcess crashed;
+  const auto session = crashed.OpenSession();
+  kill(crashed.id(), SIGKILL);
+  ASSERT_EQ(crashed.WaitForExitCode(), -SIGKILL);
+  EXPECT_THAT(LeftNames(), testing::Not(testing::IsEmpty()));
   ServiceProcess service;
   EXPECT_TRUE(service.OpenSession());
   EXPECT_EQ(service.WaitForExitCode(), 0);
