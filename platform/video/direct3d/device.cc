@@ -118,7 +118,7 @@ class Device : public zenmo::Implements<IDirect3DDevice9Ex> {
   HRESULT StretchRect(IDirect3DSurface9* from, IDirect3DSurface9* to, DWORD) override {
     const Picture* target = RgbPictureOf(to);
     if (!from || !target) return D3DERR_INVALIDCALL;
-    const MemorySurface* source = MemorySurface::From(from);
+    MemorySurface* source = MemorySurface::From(from);
     if (FAILED(source->device_state())) return source->device_state();
     return stretcher_.Convert(source->picture(), *target) ? S_OK : E_FAIL;
   }

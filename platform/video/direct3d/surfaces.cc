@@ -25,6 +25,22 @@ HRESULT MemorySurface::Allocate(UINT width, UINT height, D3DFORMAT format) {
   return S_OK;
 }
 
+const Picture& MemorySurface::picture() {
+  const Picture& pixels = buffer_.picture();
+  // A picture that can't be scaled is black: the stream has to go on.
+  if (!std::exchange(has_pixels_, true) && !scaler_.Convert(waiting_.picture(), pixels)) {
+    FillPixels(pixels, 0);
+  }
+  return pixels;
+}
+
+void MemorySurface::Show(const Picture& from) {
+  if (!waiting_.Allocate({from.format, from.width, from.height})) return FillPixels(picture(), 0);
+  CopyPixels(from, waiting_.picture());
+  waiting_.set_matrix(from.matrix);
+  has_pixels_ = false;
+}
+
 bool MemorySurface::Upload(const Picture& from) {
   if (from.format != picture().format) return false;
   CopyPixels(from, picture());
@@ -34,8 +50,9 @@ bool MemorySurface::Upload(const Picture& from) {
 
 HRESULT MemorySurface::GetDesc(D3DSURFACE_DESC* out) {
   if (!out) return D3DERR_INVALIDCALL;
-  *out = {ToD3DFormat(picture().format), static_cast<UINT>(picture().width),
-          static_cast<UINT>(picture().height)};
+  const Picture& pixels = buffer_.picture();
+  *out = {ToD3DFormat(pixels.format), static_cast<UINT>(pixels.width),
+          static_cast<UINT>(pixels.height)};
   return S_OK;
 }
 
@@ -54,7 +71,7 @@ HRESULT MemorySurface::GetOwnSurface(UINT index, IDirect3DSurface9** out) {
 HRESULT SwapChain::Present(const RECT* source, const RECT* destination, HWND window) {
   if (FAILED(device_state())) return device_state();
   if (!window) window = window_;
-  const bool drawn = painter_.Draw(source ? picture().Part(*source) : picture(), window,
+  const bool drawn = painter_.Draw(source ? picture().Part(*source) : shown(), window,
                                    destination ? *destination : WindowBounds(window));
   return drawn ? S_OK : E_FAIL;
 }

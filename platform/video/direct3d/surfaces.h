@@ -22,7 +22,11 @@ class MemorySurface : public zenmo::Implements<IDirect3DSurface9> {
   // Once, before any other call.
   HRESULT Allocate(UINT width, UINT height, D3DFORMAT format);
 
-  const Picture& picture() const { return buffer_.picture(); }
+  // The pixels. Of a picture that the surface was to show they are made now.
+  const Picture& picture();
+  // Fills the surface with a picture, of which it keeps a copy: presenting that takes one
+  // step, from the picture to the window, and leaves the pixels out.
+  void Show(const Picture& picture);
   // Copies a picture into the top-left corner, and takes on its colour matrix. False for
   // another format.
   bool Upload(const Picture& picture);
@@ -35,12 +39,17 @@ class MemorySurface : public zenmo::Implements<IDirect3DSurface9> {
   HRESULT UnlockRect() override { return S_OK; }
 
  protected:
+  // What `picture` has, or what its pixels are still to be made of.
+  const Picture& shown() const { return has_pixels_ ? buffer_.picture() : waiting_.picture(); }
   // For a container, whose only surface has the index 0.
   HRESULT GetOwnSurface(UINT index, IDirect3DSurface9** out);
 
  private:
   const DeviceHealth health_;
   PictureBuffer buffer_;
+  PictureBuffer waiting_;
+  bool has_pixels_ = true;
+  PictureScaler scaler_;
 };
 
 class Texture : public zenmo::ImplementsOn<MemorySurface, IDirect3DTexture9> {

@@ -19,10 +19,12 @@ uint32_t WidthInSquarePixels(const PictureType& type) {
   return static_cast<uint32_t>(std::clamp<int64_t>(width, 1, kLargestSide));
 }
 
-void Blend(const Picture& picture, uint32_t colour, float alpha) {
+void Blend(uint32_t colour, const MFVideoAlphaBitmapParams& parameters, MemorySurface* surface) {
   constexpr uint32_t kWhole = 256;
+  const float alpha = parameters.dwFlags & MFVideoAlphaBitmap_Alpha ? parameters.fAlpha : 1;
   const auto share = static_cast<uint32_t>(std::lround(std::clamp(alpha, 0.0f, 1.0f) * kWhole));
   if (share == 0) return;
+  const Picture& picture = surface->picture();
   // Red and blue have room for their products in one number.
   const uint32_t red_blue = (colour & 0xFF00FF) * share + 0x800080;
   const uint32_t green = (colour & 0xFF00) * share + 0x8000;
@@ -109,19 +111,16 @@ HRESULT Mixer::ProcessOutput(IMFSample* sample) {
   scoped_refptr<IDirect3DSurface9> surface;
   const HRESULT result = GetSampleSurface(sample, &surface);
   if (FAILED(result)) return result;
-  const Picture& target = MemorySurface::From(surface.get())->picture();
-  if (target.format != PixelFormat::kRgb32) return E_INVALIDARG;
+  D3DSURFACE_DESC description;
+  surface->GetDesc(&description);
+  if (description.Format != D3DFMT_X8R8G8B8) return E_INVALIDARG;
+  MemorySurface* target = MemorySurface::From(surface.get());
 
   std::lock_guard hold(mutex_);
   if (!has_output_type_) return MF_E_TRANSFORM_TYPE_NOT_SET;
   if (!picture_) return MF_E_TRANSFORM_NEED_MORE_INPUT;
-  // A picture that can't be scaled is black: the stream has to go on.
-  if (!scaler_.Convert(*picture_, target)) FillPixels(target, 0);
-  if (overlay_) {
-    const MFVideoAlphaBitmapParams& parameters = overlay_->parameters;
-    Blend(target, overlay_->colour,
-          parameters.dwFlags & MFVideoAlphaBitmap_Alpha ? parameters.fAlpha : 1);
-  }
+  target->Show(*picture_);
+  if (overlay_) Blend(overlay_->colour, overlay_->parameters, target);
   if (time_) sample->SetSampleTime(*time_);
   picture_.reset();
   emptied_.notify_all();

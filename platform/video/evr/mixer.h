@@ -6,7 +6,6 @@
 
 #include "common/unknown.h"
 #include "platform/video/evr/evr_interfaces.h"
-#include "platform/video/pixels/picture_scaler.h"
 #include "platform/video/pixels/picture_type.h"
 
 namespace video {
@@ -61,7 +60,6 @@ class Mixer : public zenmo::Implements<IMFTransform, IMFVideoDeviceID, IMFVideoP
   std::optional<Picture> picture_;
   std::optional<REFERENCE_TIME> time_;  // of that picture
   std::optional<Overlay> overlay_;
-  PictureScaler scaler_;
 };
 
 }  // namespace video

@@ -170,9 +170,9 @@ TEST_F(PresenterTest, RepaintsThePictureThatWasShownLast) {
 
 TEST_F(PresenterTest, SamplesOfAnEarlierPoolDoNotComeBack) {
   Start();
+  const int buffers = video::PictureBuffer::LivingCount();
   Feed(1, kFrame);
   Feed(2, kFrame);
-  const int buffers = video::PictureBuffer::LivingCount();
   ASSERT_EQ(Tell(MFVP_MESSAGE_INVALIDATEMEDIATYPE), S_OK);
   Tell(MFVP_MESSAGE_FLUSH);
   presenter_->OnClockStop(0);

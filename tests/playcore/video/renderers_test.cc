@@ -62,7 +62,7 @@ TEST_P(EachRenderer, ShowsThePicturesInOrderAndInTimeThenEndsOnce) {
     EXPECT_EQ(seen, Sequence(0, 99));
   }
   ASSERT_GE(seen.size(), 10u);
-  EXPECT_TRUE(std::ranges::is_sorted(seen));
+  EXPECT_TRUE(std::ranges::is_sorted(seen)) << testing::PrintToString(seen);
 
   std::vector<double> late;  // x264's pictures in MP4 begin at 80 ms
   for (const Shown& picture : shown()) {
