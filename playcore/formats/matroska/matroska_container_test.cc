@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "playcore/formats/testing/counting_stream.h"
 #include "playcore/formats/testing/matroska_files.h"
 #include "playcore/sources/memory_stream.h"
 
@@ -195,15 +196,6 @@ TEST(MatroskaContainer, TakesNoMoreTracksThanAnyoneNeeds) {
 }
 
 TEST(MatroskaContainer, ASeekReadsEachClusterOnce) {
-  class CountingStream : public MemoryStream {
-   public:
-    using MemoryStream::MemoryStream;
-    HRESULT Read(void* buffer, uint32_t length, uint32_t* read) override {
-      ++reads;
-      return MemoryStream::Read(buffer, length, read);
-    }
-    int reads = 0;
-  };
   // Only the first cluster has a block.
   MatroskaFile file{.tracks = H264TrackEntry(1), .clusters = {{0, Block(1, 0, "x")}}};
   for (int time = 1; time < 1000; ++time) file.clusters.push_back({time, ""});

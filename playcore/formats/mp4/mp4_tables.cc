@@ -39,17 +39,21 @@ std::vector<int32_t> ReadDelays(ISourceStream* stream, const Mp4Box& tables, siz
 
 }  // namespace
 
-std::optional<Mp4Tables> Mp4Tables::Read(ISourceStream* stream, const Mp4Box& movie, int track_id,
+std::optional<Mp4Tables> Mp4Tables::Read(ISourceStream* stream, const Mp4Box& track,
                                          int sample_count) {
-  auto track = ReadMp4Box(stream, movie, movie.data);
-  while (track && (track->type != "trak" ||
-                   ReadTrackId(stream, *track) != static_cast<uint32_t>(track_id))) {
-    track = ReadMp4Box(stream, movie, track->end);
-  }
-  const auto tables = track ? FindMp4Box(stream, *track, {"mdia", "minf", "stbl"}) : std::nullopt;
+  const auto tables = FindMp4Box(stream, track, {"mdia", "minf", "stbl"});
   if (!tables) return std::nullopt;
   Mp4Tables read{ReadSampleEntry(stream, *tables), ReadDelays(stream, *tables, sample_count)};
   return read.sample_entry.empty() ? std::nullopt : std::make_optional(std::move(read));
+}
+
+std::map<uint32_t, Mp4Box> FindMp4Tracks(ISourceStream* stream, const Mp4Box& movie) {
+  std::map<uint32_t, Mp4Box> tracks;
+  for (auto box = ReadMp4Box(stream, movie, movie.data); box;
+       box = ReadMp4Box(stream, movie, box->end)) {
+    if (box->type == "trak") tracks.emplace(ReadTrackId(stream, *box), *box);
+  }
+  return tracks;
 }
 
 }  // namespace playcore

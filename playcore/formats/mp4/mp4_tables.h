@@ -1,6 +1,8 @@
 // What libavformat doesn't tell about a track of an MP4 file.
 #pragma once
 
+#include <map>
+
 #include "playcore/formats/mp4/mp4_box.h"
 
 namespace playcore {
@@ -12,10 +14,12 @@ struct Mp4Tables {
   // unit. The others aren't delayed.
   std::vector<int32_t> delays;
 
-  // `movie` holds the tracks. Nothing when it has no such track, or one without an
-  // entry.
-  static std::optional<Mp4Tables> Read(ISourceStream* stream, const Mp4Box& movie, int track_id,
+  // Nothing for a track without an entry.
+  static std::optional<Mp4Tables> Read(ISourceStream* stream, const Mp4Box& track,
                                        int sample_count);
 };
+
+// The tracks of a movie, by their ids.
+std::map<uint32_t, Mp4Box> FindMp4Tracks(ISourceStream* stream, const Mp4Box& movie);
 
 }  // namespace playcore

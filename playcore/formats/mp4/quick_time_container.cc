@@ -77,13 +77,15 @@ bool QuickTimeContainer::Open() {
 
 bool QuickTimeContainer::GetTracks(std::vector<scoped_refptr<Track>>& tracks) {
   sources_.clear();
+  const std::map<uint32_t, Mp4Box> boxes = FindMp4Tracks(stream.get(), movie_);
   int64_t bytes_per_second = 0;
   for (AVStream* source : std::span(demuxer_->streams, demuxer_->nb_streams)) {
     const bool is_video = source->codecpar->codec_tag == MKTAG('a', 'v', 'c', '1');
     const bool is_audio = source->codecpar->codec_type == AVMEDIA_TYPE_AUDIO;
     const int sample_count = avformat_index_get_entries_count(source);
-    if ((!is_video && !is_audio) || sample_count == 0) continue;
-    auto tables = Mp4Tables::Read(stream.get(), movie_, source->id, sample_count);
+    const auto box = boxes.find(source->id);
+    if ((!is_video && !is_audio) || sample_count == 0 || box == boxes.end()) continue;
+    auto tables = Mp4Tables::Read(stream.get(), box->second, sample_count);
     if (!tables) continue;
 
     const int32_t stream_number = static_cast<int32_t>(sources_.size()) + 1;

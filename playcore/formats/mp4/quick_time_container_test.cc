@@ -8,7 +8,7 @@
 #include "common/big_endian.h"
 #include "platform/graph/media_time.h"
 #include "playcore/formats/splitter/audio_track.h"
-#include "playcore/sources/memory_stream.h"
+#include "playcore/formats/testing/counting_stream.h"
 #include "tests/support/media.h"
 
 namespace playcore {
@@ -186,6 +186,19 @@ TEST(QuickTimeContainer, LooksNoFurtherWhenTheFirstBoxIsNoneOfItsFormat) {
   int64_t position = 0;
   file.stream->GetPosition(&position);
   EXPECT_LE(position, 16);
+}
+
+TEST(QuickTimeContainer, ReadsTheHeadOfEachTrackOnce) {
+  constexpr int kTracks = 60;
+  std::string arguments = "-f lavfi -i sine=r=8000:d=0.1 -c:a aac";
+  for (int i = 0; i < kTracks; ++i) arguments += " -map 0";
+  const std::string bytes = Media("tracks.mp4", arguments);
+  const auto stream = zenmo::Make<test::CountingStream>(bytes.data(), bytes.size());
+  QuickTimeContainer container(stream.get());
+  std::vector<scoped_refptr<Track>> tracks;
+  ASSERT_TRUE(container.Open() && container.GetTracks(tracks));
+  EXPECT_EQ(std::ssize(tracks), kTracks);
+  EXPECT_LT(stream->reads, 50 * kTracks);
 }
 
 }  // namespace
