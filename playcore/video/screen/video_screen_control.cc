@@ -57,9 +57,10 @@ void VideoScreenControl::SetStillImage(StillImage image) {
   std::swap(still_image_, image);
 }
 
-StillImage VideoScreenControl::still_image() const {
+bool VideoScreenControl::DrawStill() const {
   std::lock_guard hold(still_mutex_);
-  return still_image_;
+  if (still_image_) DrawStillImage(window_, aspect_, still_image_.get());
+  return still_image_ != nullptr;
 }
 
 RECT VideoScreenControl::Letterbox(const RECT& bounds) const {

@@ -45,8 +45,9 @@ class VideoScreenControl : public base::RefCountedThreadSafe<VideoScreenControl>
 
   // Where the picture stands in a window of these bounds.
   RECT Letterbox(const RECT& bounds) const;
-  StillImage still_image() const;
-  void Draw(const StillImage& image) const { DrawStillImage(window_, aspect_, image.get()); }
+  // False when there is no still image. Once SetStillImage has returned, an earlier one isn't
+  // drawn any more: it would cover the pictures that have come since.
+  bool DrawStill() const;
 
   // Calls `paint` if anything is invalid, and shows all that it draws as one change.
   template <class Painter>

@@ -4,8 +4,11 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include <atomic>
+#include <chrono>
 #include <cstring>
 #include <functional>
+#include <thread>
 
 #include "platform/graph/base_renderer.h"
 #include "platform/shared/testing/test_window.h"
@@ -211,6 +214,32 @@ TEST(VideoScreenControl, FollowsAResizeThatComesWhileTheVideoIsFitted) {
   vmr->meanwhile = [&] { MoveWindow(window.handle(), 0, 0, 1000, 500); };
   control->SetStillImage(nullptr);
   EXPECT_EQ(vmr->place.right, 1000);
+  ReleaseVideoScreenControl(control.get());
+}
+
+TEST(VideoScreenControl, AHeldPictureIsNeverDrawnOverTheVideoThatIsBack) {
+  constexpr uint32_t kWhite = 0xFFFFFF;
+  test::TestWindow window(300, 200);
+  const auto control = CreateVideoScreenControl(window.handle(), zenmo::Make<SlowVmr>().get());
+  ASSERT_TRUE(control);
+  video::PictureBuffer held;
+  ASSERT_TRUE(held.Allocate({video::PixelFormat::kRgb32, 300, 200}));
+
+  std::atomic<int> rounds_left = 300;
+  int covered = 0;
+  std::jthread playback([&] {
+    for (; rounds_left > 0; --rounds_left) {
+      control->SetStillImage(MakePackedBitmap(held.picture(), video::RowOrder::kBottomUp));
+      std::this_thread::sleep_for(std::chrono::microseconds(rounds_left * 5));
+      control->SetStillImage(nullptr);
+      test::FillWindow(window.handle(), kWhite);
+      while (GetUpdateRect(window.handle(), nullptr)) std::this_thread::yield();
+      covered += test::ReadPicture(window.handle()).At(150, 100) != kWhite;
+    }
+  });
+  EXPECT_TRUE(test::ServeMessagesUntil([&] { return rounds_left == 0; }));
+  playback.join();
+  EXPECT_EQ(covered, 0);
   ReleaseVideoScreenControl(control.get());
 }
 

@@ -50,7 +50,7 @@ void WindowedVideoScreenControl::OnSize(int width, int height) {
 
 void WindowedVideoScreenControl::OnPaint() {
   Paint([this] {
-    if (const StillImage image = still_image()) return Draw(image);
+    if (DrawStill()) return;
     // A hold in the middle of a resize may have left its picture at the old place.
     video::FillBlackAround(window(), Letterbox(video::WindowBounds(window())));
   });

@@ -14,13 +14,14 @@ StillImage WindowlessVideoScreenControl::CaptureCurrentImage() {
 }
 
 void WindowlessVideoScreenControl::SetStillImage(StillImage image) {
-  if (image) {
+  // Only one of the two is ever drawn.
+  const bool shows_video = !image;
+  if (!shows_video) {
     const RECT one_pixel{0, 0, 1, 1};
     control_->SetVideoPosition(nullptr, &one_pixel);
-  } else {
-    FitToWindow();
   }
   VideoScreenControl::SetStillImage(std::move(image));
+  if (shows_video) FitToWindow();
   InvalidateRect(window(), nullptr);
 }
 
@@ -32,7 +33,7 @@ void WindowlessVideoScreenControl::OnSize(int width, int height) {
 void WindowlessVideoScreenControl::OnPaint() {
   if (!control_) return;
   Paint([this] {
-    if (const StillImage image = still_image()) return Draw(image);
+    if (DrawStill()) return;
     control_->RepaintVideo(window());
     video::FillBlackAround(window(), Letterbox(video::WindowBounds(window())));
   });
