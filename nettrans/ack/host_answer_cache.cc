@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/base/logging.h"
+#include "nettrans/common/core_log.h"
 
 namespace zenmo_network::detail {
 namespace {
@@ -64,13 +64,13 @@ std::vector<ServerEntry> HostAnswerCache::Answers(const std::vector<HostPlan>& p
 
 bool HostAnswerCache::SetResult(const std::string& host, const ServerItemInfo& server,
                                 bool success) {
-  LOG(INFO) << "SetUrlHostResult Host: " << server.host;
-  LOG(INFO) << server.host << " headerhost:" << server.headerHost;
+  CORE_LOG(INFO) << "SetUrlHostResult Host: " << server.host;
+  CORE_LOG(INFO) << server.host << " headerhost:" << server.headerHost;
   std::lock_guard hold(mutex_);
   auto found = plans_.find(host);
   if (found == plans_.end()) return false;
   Reorder(&found->second, server, success);
-  LOG(INFO) << "key____________________________________: " << host;
+  CORE_LOG(INFO) << "key____________________________________: " << host;
   std::ranges::stable_sort(found->second, {}, &HostPlan::state);
   return true;
 }

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "nettrans/ack/command_service_table.h"
-#include "platform/base/logging.h"
+#include "nettrans/common/core_log.h"
 
 namespace zenmo_network::detail {
 
@@ -13,7 +13,7 @@ bool SeafileStrategy::GetServersInfo(int32_t command_id, uint32_t filter_id, uin
   Refresh(command_id);
   if (lists_.empty()) return false;
   const uint32_t chosen = filter_id % lists_.size();
-  LOG(INFO) << "zenmo_network::detail::SeafileStrategy::GetServersInfo filterid = " << chosen;
+  CORE_LOG(INFO) << "zenmo_network::detail::SeafileStrategy::GetServersInfo filterid = " << chosen;
   const auto found = lists_.find(chosen);
   if (found == lists_.end()) return false;
   *index = chosen;

@@ -5,7 +5,7 @@
 
 #include "common/socket_address.h"
 #include "nettrans/ack/command_service_table.h"
-#include "platform/base/logging.h"
+#include "nettrans/common/core_log.h"
 
 namespace zenmo_network::detail {
 namespace {
@@ -120,12 +120,12 @@ std::vector<ServerEntry> Servers::ResolveUrlHost(const std::string& host, uint16
   std::vector<HostAnswerCache::Source> sources;
   std::vector<ServerGroup> gateways;
   for (const std::string& name : NamesOfHost(host)) {
-    LOG(INFO) << "尝试获取域名优先解析方案数据 host = " << name;
+    CORE_LOG(INFO) << "尝试获取域名优先解析方案数据 host = " << name;
     sources.push_back({GetDomainPlan(name)});
     Shuffle(&sources.back().groups);
     sources.push_back({.groups = {ServerGroup{{name, name}}}, .direct = true});
 
-    LOG(INFO) << "尝试获取容灾网关解析方案数据 host = " << name;
+    CORE_LOG(INFO) << "尝试获取容灾网关解析方案数据 host = " << name;
     std::vector<ServerGroup> groups = MatchDisasterRecoveryDomain(name);
     Shuffle(&groups);
     gateways.insert(gateways.end(), groups.begin(), groups.end());

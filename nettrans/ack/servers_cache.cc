@@ -5,8 +5,8 @@
 #include "common/aes.h"
 #include "nettrans/ack/server_list_json.h"
 #include "nettrans/ack/servers.h"
+#include "nettrans/common/core_log.h"
 #include "platform/base/files.h"
-#include "platform/base/logging.h"
 #include "platform/base/numbers.h"
 #include "platform/base/settings.h"
 
@@ -69,7 +69,7 @@ bool ServersCache::Apply(const UpdateReply& reply) {
   uint32_t interval = interval_;
   if (!data || !ParseAckJsonData(*data, &lists, &interval)) return false;
   if (lists.empty()) {
-    LOG(INFO) << "Receive ack data, but no need to update!";
+    CORE_LOG(INFO) << "Receive ack data, but no need to update!";
   } else if (!override_mode_) {
     MergeServiceLists(std::move(lists));
   }
@@ -86,8 +86,8 @@ bool ServersCache::LoadCache() {
   }
   std::string base64;
   if (!zenmo::AesDecrypt(Key(), Vector(), cipher, &base64)) {
-    LOG(ERROR) << "AckAesDecryption出错!wrong key or vector, or a damaged file";
-    LOG(ERROR) << "AES解密出错";
+    CORE_LOG(ERROR) << "AckAesDecryption出错!wrong key or vector, or a damaged file";
+    CORE_LOG(ERROR) << "AES解密出错";
     return false;
   }
   std::string text;
@@ -103,12 +103,12 @@ bool ServersCache::LoadCache() {
   uint32_t interval = interval_;
   TakeServiceLists(*data, &interval);
   TakeInterval(interval);
-  LOG(INFO) << "Load local server.bin ack data success!";
+  CORE_LOG(INFO) << "Load local server.bin ack data success!";
 
   if (LoadOverride()) {
     override_mode_ = true;
     base::ReplaceFile(folder_.Append(L"servers.bin.json"), text);
-    LOG(INFO) << "Load local override ack data success!";
+    CORE_LOG(INFO) << "Load local override ack data success!";
   }
   return true;
 }
@@ -119,7 +119,7 @@ bool ServersCache::LoadOverride() {
   if (!base::ReadFileToString(path, &text, kLargestFile)) return false;
   // Even a file that turns out to be none keeps updates from replacing the lists.
   override_mode_ = true;
-  LOG(INFO) << "Load " << path.AsUTF8();
+  CORE_LOG(INFO) << "Load " << path.AsUTF8();
   const std::unique_ptr<DictionaryValue> object = ParseObject(text);
   if (!object) return false;
 
@@ -144,16 +144,16 @@ bool ServersCache::SaveCache() const {
 
   std::string cipher;
   if (!zenmo::AesEncrypt(Key(), Vector(), base::Base64Encode(text + "\n"), &cipher)) {
-    LOG(ERROR) << "AesEncryption出错!key and vector need 16 bytes each";
-    LOG(ERROR) << "AES加密出错";
+    CORE_LOG(ERROR) << "AesEncryption出错!key and vector need 16 bytes each";
+    CORE_LOG(ERROR) << "AES加密出错";
     return false;
   }
   const base::FilePath path = folder_.Append(L"servers.bin");
   if (!base::ReplaceFile(path, cipher)) {
-    LOG(ERROR) << "Can't write " << path.AsUTF8();
+    CORE_LOG(ERROR) << "Can't write " << path.AsUTF8();
     return false;
   }
-  LOG(INFO) << "Save to " << path.AsUTF8();
+  CORE_LOG(INFO) << "Save to " << path.AsUTF8();
   return true;
 }
 

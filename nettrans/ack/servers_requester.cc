@@ -4,8 +4,8 @@
 #include <random>
 
 #include "nettrans/ack/servers.h"
+#include "nettrans/common/core_log.h"
 #include "nettrans/common/network_defaults.h"
-#include "platform/base/logging.h"
 #include "platform/base/numbers.h"
 #include "platform/base/settings.h"
 
@@ -53,11 +53,11 @@ void ServersRequester::DoStart(int32_t seconds) {
 }
 
 void ServersRequester::BuildUpdateRequest() {
-  LOG(INFO) << "Try to Update ack data!";
+  CORE_LOG(INFO) << "Try to Update ack data!";
   const KnownLists known = cache_.known();
   candidates_ = ListCandidates(known.services);
   if (candidates_.empty()) {
-    LOG(WARNING) << "No configuration host is set: see CONFIGURATION_HOST";
+    CORE_LOG(WARNING) << "No configuration host is set: see CONFIGURATION_HOST";
   }
   request_body_ = BuildUpdateBody(client_, known, base::Time::Now().ToTimeT());
   SendRequesterJson();
@@ -83,12 +83,12 @@ void ServersRequester::SendRequesterJson() {
     if (candidates_.empty()) return EndExhaustedCycle();
     const ServerItemInfo server = std::move(candidates_.front());
     candidates_.pop_front();
-    LOG(INFO) << "Send update ack request!";
+    CORE_LOG(INFO) << "Send update ack request!";
     const NetworkError result = post_(UrlOf(server), {{"Accept-Encoding", "gzip,deflate"}},
                                       request_body_, MakeCompletion(server));
     // While the network isn't running, the next candidate would fare no better.
     if (result == NetworkError::kOk || result == NetworkError::kNotRunning) return;
-    LOG(INFO) << "Request update ack fail!";
+    CORE_LOG(INFO) << "Request update ack fail!";
   }
 }
 
@@ -109,7 +109,7 @@ void ServersRequester::OnSafeGetServersInfo(const ServerItemInfo& server, bool a
                                             std::string body) {
   if (stopping_) return;
   if (!answered) {
-    LOG(INFO) << "Request update ack fail!";
+    CORE_LOG(INFO) << "Request update ack fail!";
     return SendRequesterJson();
   }
   current_server_ = server;
@@ -117,7 +117,7 @@ void ServersRequester::OnSafeGetServersInfo(const ServerItemInfo& server, bool a
 }
 
 bool ServersRequester::OnUpdateResponse(std::string body) {
-  LOG(INFO) << "Receive update ack response data!";
+  CORE_LOG(INFO) << "Receive update ack response data!";
   const std::optional<UpdateReply> reply = ParseUpdateReply(std::move(body), client_.reply_offset);
   if (!reply) return false;
   servers_->SetServerTime(reply->time);

@@ -9,8 +9,8 @@
 #include "common/scramble.h"
 #include "nettrans/ack/command_service_table.h"
 #include "nettrans/common/bytes_of.h"
+#include "nettrans/common/core_log.h"
 #include "nettrans/common/http_url.h"
-#include "platform/base/logging.h"
 #include "platform/base/numbers.h"
 #include "platform/base/values.h"
 
@@ -147,8 +147,8 @@ std::optional<UpdateReply> ParseUpdateReply(std::string body, uint32_t reply_off
   const DictionaryValue* object = value->AsDictionary();
   std::optional<UpdateReply> reply = object ? ReadReply(*object, reply_offset) : std::nullopt;
   if (!reply) {
-    LOG(INFO) << "处理服务器返回的ACK数据出错";
-    LOG(INFO) << "The reply or one of its members has the wrong type";
+    CORE_LOG(INFO) << "处理服务器返回的ACK数据出错";
+    CORE_LOG(INFO) << "The reply or one of its members has the wrong type";
   }
   return reply;
 }

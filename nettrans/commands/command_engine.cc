@@ -4,9 +4,9 @@
 
 #include "nettrans/ack/servers.h"
 #include "nettrans/commands/command_planner.h"
+#include "nettrans/common/core_log.h"
 #include "nettrans/common/http_url.h"
 #include "nettrans/diagnostics/diagnostics.h"
-#include "platform/base/logging.h"
 
 namespace zenmo_network::detail {
 namespace {
@@ -161,8 +161,8 @@ void CommandEngine::RunPendingPass() {
 bool CommandEngine::CheckTimeout(CommandPackage* package) {
   if (package->timeoutMs != 0 &&
       (base::TimeTicks::Now() - package->startTime).InMilliseconds() > package->timeoutMs) {
-    LOG(INFO) << base::CurrentThreadName() << " serialID=" << package->serial << " commandid("
-              << package->commandID << ") timeout in(" << package->timeoutMs << ")ms";
+    CORE_LOG(INFO) << "serialID=" << package->serial << " commandid(" << package->commandID
+                   << ") timeout in(" << package->timeoutMs << ")ms";
     diagnostics_->unanswered().NoteUnansweredTarget(*package);
     if (package->attempt.state == CommandAttempt::kSent) FailAttempt(package);
     FinishPackage(package, NetworkError::kTimedOut);
@@ -241,11 +241,11 @@ void CommandEngine::SendPackage(CommandPackage* package) {
   ++package->tryNumber;
   attempt.state = CommandAttempt::kSent;
   const bool http = IsHttp(attempt.sendType);
-  LOG(INFO) << base::CurrentThreadName() << " send " << (http ? "http" : "udp")
-            << " command, serialID(" << package->serial << (http ? "), " : "),") << "commandID("
-            << package->commandID << "), addr(" << zenmo::SockAddrToString(package->destServer.ip)
-            << ":" << package->destServer.port << "), tryTimes(" << package->tryNumber
-            << "), sendType(" << std::hex << attempt.sendType << ")";
+  CORE_LOG(INFO) << "send " << (http ? "http" : "udp") << " command, serialID(" << package->serial
+                 << (http ? "), " : "),") << "commandID(" << package->commandID << "), addr("
+                 << zenmo::SockAddrToString(package->destServer.ip) << ":"
+                 << package->destServer.port << "), tryTimes(" << package->tryNumber
+                 << "), sendType(" << std::hex << attempt.sendType << ")";
   // A command that can't be sent waits out its attempt.
   if (!http) {
     udp_->Send(static_cast<uint8_t>(attempt.sendType), package->destServer, package->serial,
@@ -275,7 +275,7 @@ void CommandEngine::FinishPackage(CommandPackage* package, NetworkError result) 
     waiter_pool_.Signal(package->serial);
   } else if (package->callbackOnEnd) {
     if (!package->resultFn) {
-      LOG(WARNING) << base::CurrentThreadName() << " " << package->serial;
+      CORE_LOG(WARNING) << package->serial;
     }
     TellEnd(*package, 0, nullptr, 0);
   }

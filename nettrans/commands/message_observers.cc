@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/base/logging.h"
+#include "nettrans/common/core_log.h"
 
 namespace zenmo_network::detail {
 namespace {
@@ -68,7 +68,7 @@ bool MessageObservers::NotifyCommandIDReply(int32_t word, const RecvPackage& mes
     try {
       fn(context, word, message.serial, zenmo::NetworkError::kOk, message.data(), message.length());
     } catch (...) {
-      LOG(ERROR) << "A reply observer threw";
+      CORE_LOG(ERROR) << "A reply observer threw";
     }
   }
   return !own.empty();

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "nettrans/common/core_log.h"
 #include "nettrans/common/http_url.h"
 #include "nettrans/diagnostics/call_counter.h"
-#include "platform/base/logging.h"
 #include "platform/base/settings.h"
 
 namespace zenmo_network::detail {
@@ -15,8 +15,7 @@ using zenmo::NetworkError;
 constexpr int32_t kShortestProbeMs = 1000;  // for a caller that gives no time
 
 void Log(const char* operation, const std::string& details) {
-  LOG(INFO) << base::CurrentThreadName() << " zenmo_network::detail::NetworkImpl::" << operation
-            << details;
+  CORE_LOG(INFO) << "zenmo_network::detail::NetworkImpl::" << operation << details;
 }
 
 bool HasFile(const UrlRequester::Request& request) {
@@ -90,7 +89,7 @@ NetworkError UrlRequester::NonblockingHttpByCommand(int32_t filter_id, int32_t c
 bool UrlRequester::ProbeProxy(const ProxySettings& proxy, int32_t timeout_ms) {
   const std::string host = base::GetSetting("LOGIN_HOST", "");
   if (host.empty()) {
-    LOG(WARNING) << "An HTTP proxy can't be tested without the setting LOGIN_HOST";
+    CORE_LOG(WARNING) << "An HTTP proxy can't be tested without the setting LOGIN_HOST";
     return false;
   }
   if (proxy.type == kNoProxy) return false;

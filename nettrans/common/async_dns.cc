@@ -9,8 +9,7 @@
 
 #include "common/lookup_thread.h"
 #include "common/socket_address.h"
-#include "platform/base/logging.h"
-#include "platform/base/thread.h"
+#include "nettrans/common/core_log.h"
 
 namespace zenmo_network::detail {
 namespace {
@@ -58,8 +57,7 @@ void AsyncDns::State::Run(uint64_t id, const std::string& host) {
   calling_back = true;
   hold.unlock();
   if (ip != kNoAddress) {
-    LOG(INFO) << base::CurrentThreadName() << " DNS: " << host << " - "
-              << zenmo::SockAddrToString(ip);
+    CORE_LOG(INFO) << "DNS: " << host << " - " << zenmo::SockAddrToString(ip);
   }
   if (callback) callback(ip);
   callback = nullptr;

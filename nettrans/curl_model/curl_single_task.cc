@@ -4,8 +4,8 @@
 
 #include "common/raw_deflate_writer.h"
 #include "nettrans/common/bytes_of.h"
+#include "nettrans/common/core_log.h"
 #include "nettrans/http/attempt_outcome.h"
-#include "nettrans/http/http_log.h"
 #include "nettrans/neighbourhood/probes/system_proxy.h"
 #include "nettrans/own_http/codec/body_frame.h"
 #include "platform/base/encodings.h"
@@ -68,8 +68,8 @@ void SingleTaskData::SetUrl() {
            request_.path;
   };
   std::string url = url_at(server().host);
-  HTTP_LOG << "SingleTaskData::CreateEasy"
-           << "requestUrl=" << url;
+  CORE_LOG(INFO) << "SingleTaskData::CreateEasy"
+                 << "requestUrl=" << url;
 
   const std::string& name = server().headerHost;
   if (!name.empty() && name != server().host) {
@@ -108,7 +108,7 @@ void SingleTaskData::SetUpReceiving() {
   const auto set = [this](CURLoption option, auto value, const char* arguments) {
     const CURLcode code = curl_easy_setopt(easy(), option, value);
     if (code == CURLE_OK) return;
-    HTTP_LOG << "curl_easy_setopt(curl, " << arguments << ") failed:" << code;
+    CORE_LOG(INFO) << "curl_easy_setopt(curl, " << arguments << ") failed:" << code;
   };
   set(CURLOPT_WRITEFUNCTION, &OnWrite, "CURLOPT_WRITEFUNCTION, curl_write_callback");
   set(CURLOPT_WRITEDATA, this, "CURLOPT_WRITEDATA, this");

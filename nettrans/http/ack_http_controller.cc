@@ -1,6 +1,6 @@
 #include "nettrans/http/ack_http_controller.h"
 
-#include "nettrans/http/http_log.h"
+#include "nettrans/common/core_log.h"
 #include "platform/base/delete_soon.h"
 
 namespace nettrans_http {
@@ -79,7 +79,7 @@ void AckHttpController::HttpRequestCallback(AckHttpResponse response,
   base::DeleteSoon(FROM_HERE, std::move(running.runner));  // this call comes from it
   observer_.Tell(quality);
   const std::string url = running.attempts.front().url.spec();
-  HTTP_LOG << "HttpRequestCallback Begin gurl = " << url;
+  CORE_LOG(INFO) << "HttpRequestCallback Begin gurl = " << url;
 
   if (running.stopped) {  // perhaps after the attempt had its result
     response.result = net::ERR_ABORTED;
@@ -92,19 +92,19 @@ void AckHttpController::HttpRequestCallback(AckHttpResponse response,
   resolver_.ReportAttempt(running.attempts.front(), success);
   if (success) {
     if (running.without_user_agent) policy_.OnSuccessWithoutUserAgent();
-    HTTP_LOG << "Status Code = " << response.status
-             << "HttpRequestCallbackFn Success gurl = " << url;
+    CORE_LOG(INFO) << "Status Code = " << response.status
+                   << "HttpRequestCallbackFn Success gurl = " << url;
     return Finish(response);
   }
 
-  HTTP_LOG << "Request part Failed, Status = " << response.status
-           << "HttpRequestCallbackFn End gurl = " << url;
+  CORE_LOG(INFO) << "Request part Failed, Status = " << response.status
+                 << "HttpRequestCallbackFn End gurl = " << url;
   if (!ChooseNextAttempt(&running)) {
-    HTTP_LOG << "Request All Failed, Status = " << response.status
-             << "HttpRequestCallbackFn gurl = " << url;
+    CORE_LOG(INFO) << "Request All Failed, Status = " << response.status
+                   << "HttpRequestCallbackFn gurl = " << url;
     return Finish(response);
   }
-  HTTP_LOG << "Request New Try gurl = " << running.attempts.front().url.spec();
+  CORE_LOG(INFO) << "Request New Try gurl = " << running.attempts.front().url.spec();
   task_runner_->PostTask(FROM_HERE, [this, id = response.request_id] { StartAttempt(id); });
 }
 

@@ -2,8 +2,8 @@
 
 #include <utility>
 
+#include "nettrans/common/core_log.h"
 #include "nettrans/http/attempt_outcome.h"
-#include "nettrans/http/http_log.h"
 
 namespace nettrans_http {
 namespace {
@@ -30,26 +30,26 @@ UrlRequestRunner::UrlRequestRunner(net::URLRequestContext* context, const AckHtt
 }
 
 void UrlNotifyDelegate::OnBeforeNetworkStart(net::URLRequest* request) {
-  HTTP_LOG << "OnBeforeNetworkStart";
+  CORE_LOG(INFO) << "OnBeforeNetworkStart";
   if (attempt_.timeout <= base::TimeDelta()) return;
   no_data_timer_.StartOnce(FROM_HERE, attempt_.timeout, [this, request] { OnTimeout(request); });
-  HTTP_LOG << "Timer Start for " << attempt_.timeout.InMicroseconds();
+  CORE_LOG(INFO) << "Timer Start for " << attempt_.timeout.InMicroseconds();
 }
 
 void UrlNotifyDelegate::OnReceivedRedirect(net::URLRequest* request) {
-  HTTP_LOG << "OnReceivedRedirect " << request->extra_request_headers().ToString();
+  CORE_LOG(INFO) << "OnReceivedRedirect " << request->extra_request_headers().ToString();
 }
 
 // Nobody answers a challenge: the timer ends the attempt.
-void UrlNotifyDelegate::OnAuthRequired(net::URLRequest*) { HTTP_LOG << "OnAuthRequired"; }
+void UrlNotifyDelegate::OnAuthRequired(net::URLRequest*) { CORE_LOG(INFO) << "OnAuthRequired"; }
 
 void UrlNotifyDelegate::OnSSLCertificateError(net::URLRequest* request) {
-  HTTP_LOG << "OnSSLCertificateError";
+  CORE_LOG(INFO) << "OnSSLCertificateError";
   request->Cancel();
 }
 
 void UrlNotifyDelegate::OnResponseStarted(net::URLRequest* request) {
-  HTTP_LOG << "OnResponseStarted";
+  CORE_LOG(INFO) << "OnResponseStarted";
   if (request->error() != net::OK) return OnResponseCompleted(request);
   response_started_ = true;
   const int bytes_read = request->Read(buffer_.get(), kReadSize);
@@ -57,7 +57,7 @@ void UrlNotifyDelegate::OnResponseStarted(net::URLRequest* request) {
 }
 
 void UrlNotifyDelegate::OnReadCompleted(net::URLRequest* request, int bytes_read) {
-  HTTP_LOG << "OnReadCompleted";
+  CORE_LOG(INFO) << "OnReadCompleted";
   for (; bytes_read > 0; bytes_read = request->Read(buffer_.get(), kReadSize)) {
     TakeBytes(request, bytes_read);
     no_data_timer_.Reset();  // behind the receiver, whose time is no silence of the server
@@ -80,9 +80,9 @@ void UrlNotifyDelegate::TakeBytes(net::URLRequest* request, int count) {
 }
 
 void UrlNotifyDelegate::OnTimeout(net::URLRequest* request) {
-  HTTP_LOG << "OnTimeout url = " << request->url().spec();
-  HTTP_LOG << "OnTimeout didn't recv data more than " << attempt_.timeout.InMilliseconds()
-           << " milliseconds";
+  CORE_LOG(INFO) << "OnTimeout url = " << request->url().spec();
+  CORE_LOG(INFO) << "OnTimeout didn't recv data more than " << attempt_.timeout.InMilliseconds()
+                 << " milliseconds";
   request->CancelWithError(net::ERR_TIMED_OUT);
   OnResponseCompleted(request);
 }
@@ -90,7 +90,7 @@ void UrlNotifyDelegate::OnTimeout(net::URLRequest* request) {
 void UrlNotifyDelegate::OnResponseCompleted(net::URLRequest* request) {
   if (std::exchange(completed_, true)) return;  // a request that timed out still notifies
   no_data_timer_.Stop();
-  HTTP_LOG << "OnResponseCompleted " << request->url().spec();
+  CORE_LOG(INFO) << "OnResponseCompleted " << request->url().spec();
   const int status = request->error() == net::OK ? request->response_info().response_code : 0;
   attempt_.completion({attempt_.request_id, request->error(), status, std::move(body_)},
                       FillQualityStats(*request, status));

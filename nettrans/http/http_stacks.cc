@@ -1,7 +1,7 @@
 #include "nettrans/http/http_stacks.h"
 
+#include "nettrans/common/core_log.h"
 #include "nettrans/common/http_url.h"
-#include "nettrans/http/http_log.h"
 
 namespace zenmo_network::detail {
 namespace {
@@ -113,7 +113,8 @@ NetworkError HttpStacks::HttpStreamDownload(const std::string& url, int32_t meth
 }
 
 bool HttpStacks::Admit(const char* operation, const std::string& url) const {
-  HTTP_LOG << "zenmo_network::detail::NetworkImpl::" << operation << "url=" << WithoutLogin(url);
+  CORE_LOG(INFO) << "zenmo_network::detail::NetworkImpl::" << operation
+                 << "url=" << WithoutLogin(url);
   return is_running_();
 }
 

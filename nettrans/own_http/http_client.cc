@@ -2,9 +2,9 @@
 
 #include <future>
 
+#include "nettrans/common/core_log.h"
 #include "nettrans/common/http_url.h"
 #include "nettrans/own_http/codec/http_headers.h"
-#include "platform/base/logging.h"
 
 namespace zenmo_network::detail {
 namespace {
@@ -54,12 +54,11 @@ void HttpClient::Stop() {
 }
 
 bool HttpClient::Post(const OutgoingRequest& request) {
-  constexpr char kName[] = " zenmo_network::detail::HttpClient::Post";
-  LOG(INFO) << base::CurrentThreadName() << kName
-            << " ipAddr=" << zenmo::SockAddrToString(request.destination.ip)
-            << " port=" << request.destination.port;
+  constexpr char kName[] = "zenmo_network::detail::HttpClient::Post";
+  CORE_LOG(INFO) << kName << " ipAddr=" << zenmo::SockAddrToString(request.destination.ip)
+                 << " port=" << request.destination.port;
   if (!request.uri.empty()) {
-    LOG(INFO) << base::CurrentThreadName() << kName << " requestUri=" << request.uri;
+    CORE_LOG(INFO) << kName << " requestUri=" << request.uri;
   }
   std::optional<PreparedRequest> prepared = PrepareRequest(request);
   if (!prepared) return false;
@@ -68,8 +67,7 @@ bool HttpClient::Post(const OutgoingRequest& request) {
 }
 
 bool HttpClient::PostUrl(const std::string& url, OutgoingRequest request) {
-  LOG(INFO) << base::CurrentThreadName()
-            << " zenmo_network::detail::HttpClient::PostUrl url=" << WithoutLogin(url);
+  CORE_LOG(INFO) << "zenmo_network::detail::HttpClient::PostUrl url=" << WithoutLogin(url);
   return SplitHttpUrl(url, &request.uri, &request.host_name) && Post(request);
 }
 

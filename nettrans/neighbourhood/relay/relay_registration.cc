@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "platform/base/logging.h"
+#include "nettrans/common/core_log.h"
 
 namespace zenmo_network::detail {
 namespace {
@@ -105,10 +105,10 @@ void RelayRegistration::ObtainCandidates() {
   const std::vector<uint8_t> answer = RequestCandidates();
   context_.statistics.Count(&IpRequestStats::ipRequest);
   if (answer.empty()) {
-    LOG(INFO) << "obtain client proxy failed!";
+    CORE_LOG(INFO) << "obtain client proxy failed!";
   } else {
     context_.statistics.Count(&IpRequestStats::ipRequestSuccess);
-    LOG(INFO) << "obtain client proxy successed! length: " << answer.size();
+    CORE_LOG(INFO) << "obtain client proxy successed! length: " << answer.size();
   }
   if (auto candidates = ParseCandidates(answer)) {
     AddCandidates(std::move(*candidates));
