@@ -68,6 +68,7 @@ bool ParseHttpUrlParts(std::string_view url, std::string* path, std::string* sch
 
 bool SplitHttpUrl(std::string_view url, std::string* path, std::string* host) {
   if (!url.starts_with(kHttp) || !ParseHttpUrlParts(url, path, nullptr)) return false;
+  path->resize(std::min(path->find('#'), path->size()));  // a server never gets the fragment
   url.remove_prefix(kHttp.size());
   url = url.substr(0, url.find('/'));
   if (const size_t at = url.rfind('@'); at != url.npos) url.remove_prefix(at + 1);
@@ -83,6 +84,7 @@ std::string JoinUrl(std::string_view url, std::string_view location) {
 
   url = url.substr(0, url.find('?'));  // a slash in the query is none of the path
   const size_t path = std::min(url.find('/', authority), url.size());
+  url = url.substr(0, url.find('#', path));
   if (location.starts_with('/')) return std::string(url.substr(0, path)) + rest;
   if (location.starts_with('?') && path < url.size()) return std::string(url) + rest;
   return std::string(path < url.size() ? url.substr(0, url.rfind('/')) : url) + "/" + rest;

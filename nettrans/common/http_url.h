@@ -22,7 +22,8 @@ bool ParseHttpUrl(std::string_view url, std::string* host, uint16_t* http_port,
 // without a host before it.
 bool ParseHttpUrlParts(std::string_view url, std::string* path, std::string* scheme);
 
-// The path and "host[:port]" of a URL that begins with "http://"; false for others.
+// The path and "host[:port]" of a URL that begins with "http://", as a request names them;
+// false for others.
 bool SplitHttpUrl(std::string_view url, std::string* path, std::string* host);
 
 // Where a redirect from `url` leads. A location without a scheme is relative.

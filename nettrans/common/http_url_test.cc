@@ -62,6 +62,14 @@ TEST(HttpUrl, FindsSchemeAndPath) {
   }
 }
 
+TEST(HttpUrl, KeepsTheFragmentOutOfRequests) {
+  for (const char* url : {"http://name:secret@a:81/b?c#d/e", "http://a:81/b?c"}) {
+    std::string path, host;
+    EXPECT_TRUE(SplitHttpUrl(url, &path, &host));
+    EXPECT_EQ(host + " " + path, "a:81 /b?c");
+  }
+}
+
 TEST(HttpUrl, JoinsALocationToTheUrlThatItCameFrom) {
   const char* const cases[][3] = {
       {"http://a:81/b/c", "https://d/e", "https://d/e"},
@@ -71,6 +79,7 @@ TEST(HttpUrl, JoinsALocationToTheUrlThatItCameFrom) {
       {"http://a/b/c", "/d?next=http://e/", "http://a/d?next=http://e/"},
       {"http://a/b/c?d=/e/f", "g", "http://a/b/g"},
       {"http://a/b/c?d", "?e", "http://a/b/c?e"},
+      {"http://a/b/c#/d/e", "f", "http://a/b/f"},
       {"http://a/b/c", "//d/e", "http://d/e"},
   };
   for (const auto& [url, location, joined] : cases) EXPECT_EQ(JoinUrl(url, location), joined);
