@@ -6,6 +6,7 @@
 #include "common/socket_address.h"
 #include "nettrans/ack/command_service_table.h"
 #include "nettrans/common/core_log.h"
+#include "nettrans/common/http_url.h"
 
 namespace zenmo_network::detail {
 namespace {
@@ -178,7 +179,9 @@ std::vector<std::string> Servers::NamesOfHost(const std::string& host) const {
   auto found = url_hosts_.find(host);
   if (found != url_hosts_.end()) {
     for (const std::string& name : found->second.urlHosts) {
-      if (names.size() < kMostNames && name.size() <= kLongestName) names.push_back(name);
+      // Names go into heads of requests: a line break would forge headers there.
+      const bool is_usable = name.size() <= kLongestName && !HasLineBreak(name);
+      if (is_usable && names.size() < kMostNames) names.push_back(name);
     }
   }
   return names;

@@ -105,6 +105,12 @@ TEST(Servers, OfferPlannedAddressesBeforeTheHostAndGatewaysBehind) {
               ElementsAre("host", "gate", other, "backup"));
 }
 
+TEST(Servers, OfferNoNameThatWouldForgeHeaders) {
+  Servers servers;
+  servers.SetUrlHostMap({{"A", {"A", 1, {"B\r\nX: y", "C"}}}});
+  EXPECT_THAT(Hosts(servers.ResolveUrlHost("A", 80, 0)), ElementsAre("A", "C"));
+}
+
 TEST(ServersCache, IsTheseBytesWhenItIsEmpty) {
   const base::FilePath folder = Folder("empty_cache");
   WriteServersFile(folder, R"({"area":"0","data":[],"isp":"0","url_host_map":[]})"
