@@ -10,28 +10,26 @@ namespace zenmo_network::detail {
 bool SeafileStrategy::GetServersInfo(int32_t command_id, uint32_t filter_id, uint32_t* index,
                                      List* list, int32_t* timeout_ms) {
   std::lock_guard hold(mutex_);
-  Refresh(command_id);
-  if (lists_.empty()) return false;
-  const uint32_t chosen = filter_id % lists_.size();
-  CORE_LOG(INFO) << "zenmo_network::detail::SeafileStrategy::GetServersInfo filterid = " << chosen;
-  const auto found = lists_.find(chosen);
-  if (found == lists_.end()) return false;
-  *index = chosen;
-  *list = found->second;
+  ForgetOldLists(command_id);
+  const auto count = static_cast<uint32_t>(servers_->GetServerCount(command_id));
+  if (count == 0) return false;
+  *index = filter_id % count;
+  CORE_LOG(INFO) << "zenmo_network::detail::SeafileStrategy::GetServersInfo filterid = " << *index;
+  const auto [chosen, is_new] = lists_.try_emplace(*index);
+  if (is_new) chosen->second = servers_->GetServersForCommand(command_id, *index);
+  *list = chosen->second;
   *timeout_ms = first_timeout_ms_;
   return true;
 }
 
-void SeafileStrategy::Refresh(int32_t command_id) {
-  // Read first: lists that change while the table is made count as newer than it.
+void SeafileStrategy::ForgetOldLists(int32_t command_id) {
+  // Read first: lists that change while one is made count as newer than it.
   const int32_t generation = servers_->generation();
   const int32_t service = ServiceOfCommand(command_id);
   if (generation == generation_ && service == service_) return;
   generation_ = generation;
   service_ = service;
   lists_.clear();
-  const int32_t count = servers_->GetServerCount(command_id);
-  for (int32_t i = 0; i < count; ++i) lists_[i] = servers_->GetServersForCommand(command_id, i);
 }
 
 SeafileStrategy::List SeafileStrategy::GetEntry(uint32_t index) const {

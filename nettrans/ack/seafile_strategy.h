@@ -1,7 +1,7 @@
 // Spreads callers over the "seafile" servers, which know who holds a file.
 //
-// A table has one list for each server of the service's first group; list i holds server i
-// of every group. A caller's filter id picks its list, and it keeps that list, in the order
+// There is a list for each server of the service's first group; list i holds server i of
+// every group. A caller's filter id picks its list, and it keeps that list, in the order
 // that it may give it, until the server lists change.
 #pragma once
 
@@ -21,8 +21,7 @@ class SeafileStrategy {
 
   explicit SeafileStrategy(const Servers* servers) : servers_(servers) {}
 
-  // Makes the table anew when it was made of older lists, or for another service. False,
-  // with nothing written, for a command without servers.
+  // False, with nothing written, for a command without servers.
   bool GetServersInfo(int32_t command_id, uint32_t filter_id, uint32_t* index, List* list,
                       int32_t* timeout_ms);
 
@@ -37,13 +36,14 @@ class SeafileStrategy {
   void set_first_timeout(int32_t ms) { first_timeout_ms_ = ms; }
 
  private:
-  void Refresh(int32_t command_id);  // holds the lock
+  // Those made of older server lists, or for another service. Holds the lock.
+  void ForgetOldLists(int32_t command_id);
 
   const Servers* const servers_;
   std::atomic<int32_t> first_timeout_ms_{2000};
 
   mutable std::mutex mutex_;
-  std::map<uint32_t, List> lists_;
+  std::map<uint32_t, List> lists_;  // those asked for: all would be groups times servers
   int32_t generation_ = 0;
   int32_t service_ = 0;
 };

@@ -59,5 +59,12 @@ TEST_F(SeafileStrategyTest, KeepsTheOrderThatACallerGaveAList) {
   EXPECT_EQ(Ask(44, 0), "0 a b c");
 }
 
+TEST_F(SeafileStrategyTest, MakesOnlyTheListThatIsAskedFor) {
+  std::vector<ServerGroup> groups(20'000, {{"backup"}});
+  groups[0].assign(20'000, {"first"});
+  servers_.SetServiceLists(OneService(18, groups));  // all lists would take 32 GB
+  EXPECT_THAT(Ask(44, 19'999), testing::StartsWith("19999 first backup backup"));
+}
+
 }  // namespace
 }  // namespace zenmo_network::detail
