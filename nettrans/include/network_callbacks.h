@@ -28,8 +28,9 @@ using ReplyObserverFn = void (*)(void* context, int32_t command_id, uint64_t ser
 
 // Completions run once, on a thread of the core and UNDER ITS LOCK: they copy
 // what they need, post it elsewhere, and never call back into the core nor wait
-// for a lock that somebody holds while calling it. After INetwork::CancelCommand
-// has returned, that command's completion doesn't run.
+// for a lock that somebody holds while calling it. What they have captured may be
+// released under the lock, too. After INetwork::CancelCommand has returned, that
+// command's completion doesn't run.
 using CommandCompletion = std::function<void(uint64_t serial, zenmo::NetworkError result,
                                              const uint8_t* data, int32_t length)>;
 // For the three "CUrl" requests it differs: it runs WITHOUT a lock and may start the
