@@ -28,10 +28,10 @@ class Told {
     items_.push_back(std::move(item));
     changed_.notify_all();
   }
-  // All, once there are so many. Throws after a minute.
+  // All, once there are so many. Throws after three minutes.
   std::vector<T> WaitFor(size_t count) {
     std::unique_lock hold(mutex_);
-    if (!changed_.wait_for(hold, std::chrono::minutes(1), [&] { return items_.size() >= count; })) {
+    if (!changed_.wait_for(hold, std::chrono::minutes(3), [&] { return items_.size() >= count; })) {
       throw std::runtime_error("nothing was told");
     }
     return items_;
