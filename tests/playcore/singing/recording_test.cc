@@ -100,14 +100,14 @@ TEST_F(SingerRecording, KeepsTheVoiceWithItsPlaceInTheSongForAMix) {
   EXPECT_GT(take.Level(440, start + 2), -16);
   EXPECT_GT(take.Level(1000, start + 2), -26);
 
+  // The song has played on meanwhile, on a busy machine even beyond this place.
   player_->Pause();
   player_->Seek(20 * kUnitsPerSecond);
   player_->Play();
-  const double later = WaitForPosition(20);
   Record(kLateness, /*real_time=*/false);
   RecordProperty("second start", std::to_string(Seconds(mix->GetVoiceStart())));
-  EXPECT_GE(Seconds(mix->GetVoiceStart()), later - 0.2);
-  EXPECT_LT(Seconds(mix->GetVoiceStart()), later + kLateness);
+  EXPECT_GE(Seconds(mix->GetVoiceStart()), 20);
+  EXPECT_LT(Seconds(mix->GetVoiceStart()), 20 + kLateness);
 
   singing_ = nullptr;
   player_ = nullptr;
