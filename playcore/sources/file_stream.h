@@ -15,6 +15,8 @@ class FileStream : public CachedStream<ISourceStream> {
   // path isn't a file that can be read; such a stream has no bytes. A result
   // that is a failure already stays, and nothing is opened.
   FileStream(const base::FilePath& path, IUnknown* outer, HRESULT* result);
+  // Of a file that is open for reading. The file's own position doesn't matter.
+  explicit FileStream(base::ScopedFD file) : CachedStream(nullptr), file_(std::move(file)) {}
 
  protected:
   int64_t RawRead(void* buffer, int64_t size) override;

@@ -6,6 +6,7 @@
 #include "playcore/include/decoder.h"
 #include "playcore/sources/network/testing/short_limits.h"
 #include "tests/support/media.h"
+#include "tests/support/nameless_files.h"
 #include "tests/support/servers/nginx.h"
 
 namespace playcore {
@@ -21,7 +22,7 @@ std::string Decode(const std::string& path, int* most_files) {
   int count;
   while ((count = decoder->Read(block, sizeof(block))) > 0) {
     pcm.append(block, count);
-    *most_files = std::max(*most_files, test::CountCacheFiles());
+    *most_files = std::max(*most_files, test::CountNamelessFiles());
   }
   EXPECT_EQ(count, 0);
   return pcm;
@@ -37,12 +38,12 @@ TEST(NetworkDecoding, GoesThroughThreeCacheFilesWithTwoAtATime) {
     const std::string song = test::ReadFile(path);
     nginx.Put(name, song);
     const test::ShortLimits limits(std::ssize(song) * 2 / 5);
-    const int before = test::CountCacheFiles();
+    const int before = test::CountNamelessFiles();
     int most_files = 0;
     EXPECT_TRUE(Decode(nginx.Url("/" + name), &most_files) == Decode(path, &most_files));
     EXPECT_GT(most_files, before);
     EXPECT_LE(most_files, before + 2);
-    EXPECT_EQ(test::CountCacheFiles(), before);
+    EXPECT_EQ(test::CountNamelessFiles(), before);
   }
 }
 

@@ -9,6 +9,7 @@
 #include "platform/base/waitable_event.h"
 #include "playcore/sources/network/testing/short_limits.h"
 #include "tests/support/bytes.h"
+#include "tests/support/nameless_files.h"
 #include "tests/support/servers/ftp_server.h"
 #include "tests/support/servers/scripted_server.h"
 
@@ -116,7 +117,7 @@ TEST_F(Cache, TakesASeekAheadAndWaitsThere) {
 }
 
 TEST_F(Cache, KeepsTheReadersFileAndTheNext) {
-  const int before = CountCacheFiles();
+  const int before = CountNamelessFiles();
   Serve(35'000, 35'000, 35'000);
   EXPECT_EQ(Read(10), kSong.substr(0, 10));
   WaitForBytes(2 * kFile);
@@ -128,12 +129,12 @@ TEST_F(Cache, KeepsTheReadersFileAndTheNext) {
   EXPECT_EQ(cache_->Seek(5), S_OK);
   cache_->SetFlag(TRUE);
   EXPECT_EQ(Arrived(), 2 * kFile);
-  EXPECT_EQ(CountCacheFiles(), before + 2);
+  EXPECT_EQ(CountNamelessFiles(), before + 2);
 
   EXPECT_EQ(Read(kFile), kSong.substr(5, kFile));
   EXPECT_EQ(cache_->Seek(kFile - 1), E_FAIL);
   EXPECT_EQ(Read(30'000), kSong.substr(kFile + 5));
-  EXPECT_EQ(CountCacheFiles(), before + 1);
+  EXPECT_EQ(CountNamelessFiles(), before + 1);
 }
 
 TEST_F(Cache, TellsOfADiskThatGivesNoFurtherFile) {

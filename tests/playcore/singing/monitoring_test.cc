@@ -145,7 +145,7 @@ TEST_F(Monitoring, TheMusicPlaysOnWithoutAMicrophone) {
   EXPECT_EQ(singer_->Next(3),
             (Events{"initialized 0", "mic error " + code, "record error " + code}));
   WaitForPosition(WaitForPosition(0) + 0.5);
-  EXPECT_TRUE(VoiceFiles().empty());
+  EXPECT_EQ(CountVoices(), 0);
 }
 
 TEST_F(Monitoring, TheControllerComesAndGoesWhileOtherThreadsCall) {
@@ -167,7 +167,7 @@ TEST_F(Monitoring, TheControllerComesAndGoesWhileOtherThreadsCall) {
     singing_->DestroySingingControl();
   }
   EXPECT_EQ(singing_->GetVolume(), 100);
-  EXPECT_TRUE(VoiceFiles().empty());
+  EXPECT_EQ(CountVoices(), 0);
 }
 
 }  // namespace

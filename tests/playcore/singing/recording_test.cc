@@ -86,8 +86,7 @@ TEST_F(SingerRecording, KeepsTheVoiceWithItsPlaceInTheSongForAMix) {
   Samples left;
   for (size_t i = 0; i < voice.size(); i += 2) left.push_back(voice[i]);
   EXPECT_FALSE(std::ranges::search(microphone, left).empty());
-  ASSERT_EQ(VoiceFiles().size(), 1u);
-  EXPECT_EQ(std::filesystem::status(VoiceFiles()[0]).permissions(), std::filesystem::perms(0600));
+  EXPECT_EQ(CountVoices(), 1);
 
   const auto job = zenmo::Make<JobEvents>();
   ASSERT_TRUE(mix->MixStreamToFile(OpenFile(song_).get(), nullptr, job.get()));
@@ -114,7 +113,7 @@ TEST_F(SingerRecording, KeepsTheVoiceWithItsPlaceInTheSongForAMix) {
   EXPECT_GT(VoiceOf(mix.get()).size(), 44u);
   mix = nullptr;
   // The first voice goes with its job's thread.
-  EXPECT_TRUE(Eventually([] { return VoiceFiles().empty(); }));
+  EXPECT_TRUE(Eventually([this] { return CountVoices() == 0; }));
 }
 
 TEST_F(SingerRecording, MixesInRealTimeAtThePlayersVolume) {

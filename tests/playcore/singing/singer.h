@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <condition_variable>
-#include <filesystem>
 #include <functional>
 #include <mutex>
 #include <string>
@@ -105,15 +104,6 @@ inline std::string VoiceOf(IMixStream* mix) {
   voice->Seek(0);
   voice->Read(wave.data(), static_cast<uint32_t>(size), &read);
   return wave.substr(0, read);
-}
-
-inline std::vector<std::filesystem::path> VoiceFiles() {
-  std::vector<std::filesystem::path> files;
-  for (const auto& file :
-       std::filesystem::recursive_directory_iterator(getenv("XDG_RUNTIME_DIR"))) {
-    if (file.path().filename().string().starts_with("voice")) files.push_back(file.path());
-  }
-  return files;
 }
 
 }  // namespace test

@@ -10,6 +10,7 @@
 #include "platform/graph/media_time.h"
 #include "tests/playcore/singing/singer.h"
 #include "tests/playcore/sound_files.h"
+#include "tests/support/nameless_files.h"
 #include "tests/support/waiting.h"
 
 namespace test {
@@ -56,12 +57,16 @@ class SingingHost : public testing::Test {
     return position;
   }
 
+  // How many recorded voices still take room on the disk.
+  int CountVoices() const { return CountNamelessFiles() - other_files_; }
+
   const std::string take_ = PathForMedia("take.m4a");
   std::string song_;
   Sink sink_;
   const scoped_refptr<Singer> singer_ = zenmo::Make<Singer>();
   scoped_refptr<ICorePlayer2> player_ = CreatePlayer(&sink_);
   scoped_refptr<ISingingControl> singing_ = zenmo::Query<ISingingControl>(player_);
+  const int other_files_ = CountNamelessFiles();
 };
 
 }  // namespace test

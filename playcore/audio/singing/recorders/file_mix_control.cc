@@ -51,7 +51,7 @@ void FileMixControl::StartSegment(int64_t start) {
 }
 
 void FileMixControl::Finish() {
-  if (file_->WriteHeader()) voice_stream_ = file_->OpenStream();
+  voice_stream_ = file_->TakeStream();
   if (!voice_stream_) Fail();
 }
 

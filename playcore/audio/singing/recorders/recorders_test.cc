@@ -6,6 +6,7 @@
 #include "playcore/audio/singing/recorders/mix_control.h"
 #include "playcore/audio/testing/test_tones.h"
 #include "tests/playcore/singing/singer.h"
+#include "tests/support/nameless_files.h"
 
 namespace playcore {
 namespace {
@@ -113,6 +114,7 @@ TEST_F(Recorders, RealTimeStartsAnewWithoutItsTagAndFailsWhenItCanNot) {
 }
 
 TEST_F(Recorders, FileModeHoldsTheLastSegmentWithoutDrift) {
+  const int others = test::CountNamelessFiles();
   for (int rate : {48000, 44100, 22050}) {
     SCOPED_TRACE(rate);
     Create<FileMixControl>();
@@ -124,8 +126,9 @@ TEST_F(Recorders, FileModeHoldsTheLastSegmentWithoutDrift) {
     EXPECT_NEAR(recorder_->GetDuration(), 100'000'000, 30'000);  // what the filter holds
     EXPECT_NEAR(VoiceSize(), 44 + 1'920'000, 600);
   }
+  EXPECT_EQ(test::CountNamelessFiles(), others + 1);
   recorder_ = nullptr;
-  EXPECT_TRUE(test::VoiceFiles().empty());
+  EXPECT_EQ(test::CountNamelessFiles(), others);
 }
 
 TEST_F(Recorders, FileModeKeepsTheVoiceBeforeAFailedWrite) {
@@ -147,11 +150,12 @@ TEST_F(Recorders, FileModeKeepsTheVoiceBeforeAFailedWrite) {
 }
 
 TEST_F(Recorders, FileModeFailsToStartWithoutItsFile) {
-  const std::string folder = getenv("XDG_RUNTIME_DIR");
-  setenv("XDG_RUNTIME_DIR", "/proc", 1);
+  const char* const folder = getenv("TMPDIR");
+  const std::string before = folder ? folder : "/tmp";
+  setenv("TMPDIR", "/no/such/folder", 1);
   EXPECT_FALSE(FileMixControl::Create(L"take.m4a", [] {}));
-  EXPECT_NE(errno, 0);
-  setenv("XDG_RUNTIME_DIR", folder.c_str(), 1);
+  EXPECT_EQ(errno, ENOENT);
+  setenv("TMPDIR", before.c_str(), 1);
 }
 
 }  // namespace

@@ -1,66 +1,30 @@
 #include "playcore/audio/singing/recorders/voice_file.h"
 
-#include <fcntl.h>
-#include <stdlib.h>
 #include <unistd.h>
 
 #include <cerrno>
 
-#include "platform/base/path_service.h"
 #include "platform/graph/media_time.h"
 #include "platform/sound/wav_header.h"
 #include "playcore/audio/singing/recorders/stereo_block.h"
 #include "playcore/sources/file_stream.h"
 
 namespace playcore {
-
-class AutoDeleteTempFile {
- public:
-  explicit AutoDeleteTempFile(const base::FilePath& path) : path_(path) {}
-  AutoDeleteTempFile(const AutoDeleteTempFile&) = delete;
-  AutoDeleteTempFile& operator=(const AutoDeleteTempFile&) = delete;
-  ~AutoDeleteTempFile() { base::DeleteFile(path_); }
-
-  const base::FilePath& path() const { return path_; }
-
- private:
-  const base::FilePath path_;
-};
-
 namespace {
 
 constexpr uint32_t kHeaderSize = sizeof(sound::WavHeader);
 constexpr uint32_t kBytesPerSecond = VoiceFile::kSampleRate * StereoBlock::kFrameBytes;
 constexpr uint32_t kLargestDataSize = UINT32_MAX - kHeaderSize;
 
-// Keeps the file on the disk while it lives.
-class MicRecordFileStream : public FileStream {
- public:
-  MicRecordFileStream(std::shared_ptr<AutoDeleteTempFile> name, HRESULT* result)
-      : FileStream(name->path(), nullptr, result), name_(std::move(name)) {}
-
- private:
-  const std::shared_ptr<AutoDeleteTempFile> name_;
-};
-
 }  // namespace
 
 std::unique_ptr<VoiceFile> VoiceFile::Create() {
-  base::FilePath folder;
-  if (!base::PathService::Get(base::DIR_RUNTIME, &folder)) {
-    errno = EACCES;
-    return nullptr;
-  }
-  std::string path = folder.Append(L"voice-XXXXXX").AsUTF8();
-  base::ScopedFD file(mkostemp(path.data(), O_CLOEXEC));  // mode 0600
+  base::ScopedFD file = base::CreateNamelessFile();
   if (!file.is_valid()) return nullptr;
-  std::unique_ptr<VoiceFile> voice(new VoiceFile(std::move(file), base::FilePath::FromUTF8(path)));
+  std::unique_ptr<VoiceFile> voice(new VoiceFile(std::move(file)));
   const char zeros[kHeaderSize] = {};
   return voice->WriteAt(0, zeros, kHeaderSize) ? std::move(voice) : nullptr;
 }
-
-VoiceFile::VoiceFile(base::ScopedFD file, const base::FilePath& path)
-    : file_(std::move(file)), name_(std::make_shared<AutoDeleteTempFile>(path)) {}
 
 bool VoiceFile::Append(std::span<const int16_t> samples) {
   if (samples.size_bytes() > kLargestDataSize - data_size_) {
@@ -90,10 +54,8 @@ bool VoiceFile::WriteHeader() {
   return ftruncate(file_.get(), kHeaderSize + data_size_) == 0 && WriteAt(0, &header, kHeaderSize);
 }
 
-scoped_refptr<ISourceStream> VoiceFile::OpenStream() const {
-  HRESULT result = S_OK;
-  scoped_refptr<ISourceStream> stream = zenmo::Make<MicRecordFileStream>(name_, &result);
-  return SUCCEEDED(result) ? stream : nullptr;
+scoped_refptr<ISourceStream> VoiceFile::TakeStream() {
+  return WriteHeader() ? zenmo::Make<FileStream>(std::move(file_)) : nullptr;
 }
 
 int64_t VoiceFile::duration() const { return data_size_ * kUnitsPerSecond / kBytesPerSecond; }

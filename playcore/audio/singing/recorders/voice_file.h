@@ -10,10 +10,8 @@
 
 namespace playcore {
 
-class AutoDeleteTempFile;
-
-// It lies in the user's private folder, and is deleted when this object and its streams
-// have gone. One thread uses it at a time. Failures leave their reason in errno.
+// The file has no name, and goes with this object or with its stream. One thread uses it at a
+// time. Failures leave their reason in errno.
 class VoiceFile {
  public:
   static constexpr int kSampleRate = 48000;
@@ -25,21 +23,19 @@ class VoiceFile {
   bool Append(std::span<const int16_t> samples);
   // Drops all samples.
   bool Clear();
-  // Completes the file: nothing is appended after it.
-  bool WriteHeader();
+  // Completes the file and hands it over, once. Null for a failure.
+  scoped_refptr<ISourceStream> TakeStream();
 
-  // Null when the file can't be read.
-  scoped_refptr<ISourceStream> OpenStream() const;
-  // In units of 100 ns.
+  // In units of 100 ns. Stays as it is when the file has gone.
   int64_t duration() const;
 
  private:
-  VoiceFile(base::ScopedFD file, const base::FilePath& path);
+  explicit VoiceFile(base::ScopedFD file) : file_(std::move(file)) {}
 
+  bool WriteHeader();
   bool WriteAt(int64_t position, const void* data, size_t size);
 
-  const base::ScopedFD file_;
-  const std::shared_ptr<AutoDeleteTempFile> name_;
+  base::ScopedFD file_;
   uint32_t data_size_ = 0;
 };
 

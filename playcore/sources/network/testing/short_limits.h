@@ -1,9 +1,6 @@
 // For tests of network streams that are linked with them.
 #pragma once
 
-#include <filesystem>
-#include <string>
-
 #include "playcore/sources/protocols/stream_limits.h"
 
 namespace test {
@@ -17,17 +14,5 @@ class ShortLimits {
   }
   ~ShortLimits() { playcore::g_stream_limits = {}; }
 };
-
-// The nameless files that the process has open.
-inline int CountCacheFiles() {
-  int count = 0;
-  for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd")) {
-    std::error_code gone;
-    const bool is_standard = std::stoi(entry.path().filename()) <= 2;
-    count +=
-        !is_standard && std::filesystem::read_symlink(entry, gone).string().ends_with("(deleted)");
-  }
-  return count;
-}
 
 }  // namespace test
