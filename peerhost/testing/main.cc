@@ -66,7 +66,8 @@ void Print(transfer::HostChannel* session) {
 
 int Hold(const std::string& name) {
   NamedMutex mutex(name == "MAINFORM" ? transfer::kMainFormMutex : transfer::kDestroyMutex);
-  if (mutex.Wait(kPatience) == NamedMutex::kTimedOut) return 1;
+  const NamedMutex::WaitResult result = mutex.Wait(kPatience);
+  if (result != NamedMutex::kObtained && result != NamedMutex::kAbandoned) return 1;
   std::cout << "held" << std::endl;
   while (std::cin.get() != EOF) {
   }
