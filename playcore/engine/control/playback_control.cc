@@ -228,6 +228,8 @@ bool PlaybackControl::ResetAudioRenderer(bool run) {
   control()->Stop();
   if (FAILED(builder_->ReconnectAudioRenderer())) return false;
   PrepareRenderer(/*fades=*/!builder_->HasVideoRenderer());
+  // In a stopped graph a wait for data would never end.
+  if (!run) PauseGraph();
   return run && SUCCEEDED(control()->Run());
 }
 

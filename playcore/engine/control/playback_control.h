@@ -61,8 +61,8 @@ class PlaybackControl {
   // position of the last Run or Seek, and without fades.
   enum class Recovery { kWorked, kFailed, kHopeless };
   Recovery RecoverAudioRenderer();
-  // After another device was chosen: moves the sound there. True when it plays. A
-  // video without sound is left alone.
+  // After another device was chosen: moves the sound there, where it plays on or is
+  // paused. True when it plays. A video without sound is left alone.
   bool ResetAudioRenderer(bool run);
 
   // Null without a graph.

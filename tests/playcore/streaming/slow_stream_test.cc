@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "playcore/include/player_config.h"
 #include "playcore/sources/network/testing/host_download.h"
 #include "tests/playcore/streaming/streaming_host.h"
 #include "tests/support/media.h"
@@ -101,6 +102,23 @@ TEST(ArrivingSong, IsScannedAheadThroughTheHostsBufferedReads) {
   ASSERT_TRUE(sink.WaitFor("playing 0", 60));
   EXPECT_TRUE(ServeMessagesUntil([&] { return download->buffered_reads > 0; },
                                  base::TimeDelta::FromSeconds(30)));
+}
+
+TEST(ArrivingSong, GoesOnWhenItsDeviceIsChangedInAWaitForData) {
+  const std::string song = ReadFile(MakeSteadySong("moved.mp3", 10));
+  std::atomic<int64_t> arrived{std::ssize(song) / 2};
+  const auto download = zenmo::Make<HostDownload>(song, [&] { return arrived.load(); });
+  WaitingSink sink;
+  const auto player = CreatePlayer(&sink);
+  player->OpenP2PStream(download.get(), nullptr, nullptr);
+  player->Play();
+  const auto waits = [&] { return !sink.waits().empty() && sink.waits().back().position > 3; };
+  ASSERT_TRUE(ServeMessagesUntil(waits));
+  const auto config = zenmo::Query<IPlayerConfig2>(player);
+  EXPECT_TRUE(config->SelectOutputDevice(L"WASAPI:File"));
+  arrived = INT64_MAX;
+  EXPECT_TRUE(sink.ServeUntil("ended 0"));
+  config->SelectOutputDevice(L"Default DirectSound Device");
 }
 
 // ---- Seeks and excerpts
