@@ -183,11 +183,12 @@ TEST_P(EachRenderer, PlaysOnWhenTheHostDestroysItsWindow) {
 
 TEST_P(EachRenderer, KeepsThePictureWhenTheSoundMovesToAnotherDevice) {
   struct : zenmo::Implements<IDeviceNameSink> {
-    void OnDevice(const wchar_t*) override {}
-    void OnSelectedDevice(const wchar_t* selected) override { name = selected; }
-    std::wstring name;
-  } device;
-  config()->GetOutputDeviceName(&device);
+    void OnDevice(const wchar_t* name) override { names.push_back(name); }
+    void OnSelectedDevice(const wchar_t*) override {}
+    std::vector<std::wstring> names;
+  } devices;
+  config()->EnumOutputDevices(&devices);
+  ASSERT_GT(devices.names.size(), 1u);
   for (const double sound : {1.5, 0.0}) {
     ASSERT_TRUE(Open(MakeNumberedClip("count.mp4", 1.5, sound)));
     PlayInfo info{};
@@ -195,7 +196,9 @@ TEST_P(EachRenderer, KeepsThePictureWhenTheSoundMovesToAnotherDevice) {
     EXPECT_EQ(info.sample_rate, sound > 0 ? 44100 : 0);
     WatchNumbers();
     player_->Play();
-    ASSERT_TRUE(config()->SelectOutputDevice(device.name.c_str()));
+    for (const std::wstring& name : {devices.names.back(), devices.names.front()}) {
+      ASSERT_TRUE(config()->SelectOutputDevice(name.c_str()));
+    }
     ASSERT_TRUE(WaitFor("ended"));
     EXPECT_GT(numbers().size(), 2u);
   }
