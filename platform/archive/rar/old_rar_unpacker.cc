@@ -1,11 +1,13 @@
 #include "platform/archive/rar/old_rar_unpacker.h"
 
+#include <sys/mman.h>
 #include <unarr.h>
 
 #include <mutex>
 #include <optional>
 
 #include "platform/base/encodings.h"
+#include "platform/base/regular_file.h"
 
 namespace unpack {
 namespace {
@@ -22,12 +24,48 @@ bool GoTo(ar_archive* archive, const RarEntry& entry) {
 
 }  // namespace
 
-OldRarUnpacker::File::File(const std::string& path)
-    : stream(ar_open_file(path.c_str())), archive(stream ? ar_open_rar_archive(stream) : nullptr) {}
+OldRarUnpacker::File::File(const std::string& path, const std::vector<int64_t>& hidden) {
+  stream = hidden.empty() ? ar_open_file(path.c_str()) : OpenWithout(path, hidden);
+  if (stream) archive = ar_open_rar_archive(stream);
+}
 
 OldRarUnpacker::File::~File() {
   if (archive) ar_close_archive(archive);
   if (stream) ar_close(stream);
+  if (view) munmap(view, view_size);
+}
+
+// Turns the entries into extras, which the library passes over, in a view of the file that only
+// we see. If the file is cut short meanwhile, reading on is a processor fault.
+ar_stream* OldRarUnpacker::File::OpenWithout(const std::string& path,
+                                             const std::vector<int64_t>& hidden) {
+  constexpr int kTypeOffset = 2;
+  constexpr uint8_t kServiceType = 0x7A;
+  const base::ScopedFD file = base::OpenRegularFile(base::FilePath::FromUTF8(path));
+  const int64_t size = base::SizeOf(file);
+  if (size <= hidden.back() + kTypeOffset) return nullptr;
+  void* const mapped =
+      mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_NORESERVE, file.get(), 0);
+  if (mapped == MAP_FAILED) return nullptr;
+  view = mapped;
+  view_size = size;
+  for (int64_t position : hidden) {
+    static_cast<uint8_t*>(view)[position + kTypeOffset] = kServiceType;
+  }
+  return ar_open_memory(view, view_size);
+}
+
+OldRarUnpacker::OldRarUnpacker(Input* input, const RarHeaders* headers)
+    : Unpacker(input), entries_(headers->entries) {
+  std::vector<int64_t> stored;  // since the packed entry before
+  for (const RarEntry& entry : entries_) {
+    if (entry.is_packed()) {
+      if (entry.is_solid) hidden_.insert(hidden_.end(), stored.begin(), stored.end());
+      stored.clear();
+    } else if (entry.has_content) {
+      stored.push_back(entry.position);
+    }
+  }
 }
 
 void OldRarUnpacker::DecodeNames(const std::string& path, RarHeaders* headers) {
@@ -44,14 +82,15 @@ void OldRarUnpacker::DecodeNames(const std::string& path, RarHeaders* headers) {
 }
 
 Status OldRarUnpacker::OpenAt(size_t entry) {
-  file_ = std::make_unique<File>(input_.path());
+  file_ = std::make_unique<File>(input_.path(), hidden_);
   if (!file_->archive) return Status::kCannotOpen;
   return GoTo(file_->archive, entries_[entry]) ? Status::kOk : Status::kCorrupt;
 }
 
-// Only the step to the very next header keeps the dictionary. The library passes over folders.
+// Only the step to the very next header keeps the dictionary. The library passes over folders and
+// hidden entries.
 Status OldRarUnpacker::StepTo(size_t entry) {
-  if (!entries_[entry].has_content) return Status::kOk;
+  if (!entries_[entry].is_packed()) return Status::kOk;
   const std::lock_guard lock(g_header_mutex);
   const bool arrived = ar_parse_entry(file_->archive) &&
                        ar_entry_get_offset(file_->archive) == entries_[entry].position;
@@ -63,7 +102,7 @@ Status OldRarUnpacker::Decode(void* buffer, int count) {
 }
 
 int64_t OldRarUnpacker::SizeOf(size_t entry) const {
-  return entries_[entry].has_content ? entries_[entry].size : 0;
+  return entries_[entry].is_packed() ? entries_[entry].size : 0;
 }
 
 }  // namespace unpack

@@ -16,22 +16,25 @@ namespace unpack {
 class OldRarUnpacker : public Unpacker {
  public:
   // Both outlive the unpacker.
-  OldRarUnpacker(Input* input, const RarHeaders* headers)
-      : Unpacker(input), entries_(headers->entries) {}
+  OldRarUnpacker(Input* input, const RarHeaders* headers);
 
   // Gives a wide name to the entries whose header has a coded one.
   static void DecodeNames(const std::string& path, RarHeaders* headers);
 
  private:
-  // The library's view of one file.
+  // The library's view of one file, without the entries at the hidden positions.
   struct File {
-    explicit File(const std::string& path);
+    explicit File(const std::string& path, const std::vector<int64_t>& hidden = {});
     File(const File&) = delete;
     File& operator=(const File&) = delete;
     ~File();
 
-    ar_stream_s* const stream;
-    ar_archive_s* const archive;  // null when the file doesn't open
+    ar_stream_s* OpenWithout(const std::string& path, const std::vector<int64_t>& hidden);
+
+    void* view = nullptr;
+    size_t view_size = 0;
+    ar_stream_s* stream = nullptr;
+    ar_archive_s* archive = nullptr;  // null when the file doesn't open
   };
 
   Status OpenAt(size_t entry) override;
@@ -40,6 +43,8 @@ class OldRarUnpacker : public Unpacker {
   int64_t SizeOf(size_t entry) const override;
 
   const std::vector<RarEntry>& entries_;
+  // Stored entries between solid ones, at which the library would drop its dictionary.
+  std::vector<int64_t> hidden_;
   std::unique_ptr<File> file_;
 };
 

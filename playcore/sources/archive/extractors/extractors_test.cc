@@ -5,6 +5,7 @@
 #include <map>
 
 #include "platform/base/encodings.h"
+#include "playcore/common/structured_exception.h"
 #include "playcore/sources/archive/extractors/extractor_types.h"
 #include "playcore/sources/archive/extractors/std_file_reader.h"
 #include "playcore/sources/archive/testing/sample_archives.h"
@@ -205,11 +206,27 @@ TEST(Rar_Extractor, GoesOnOverAnEmptyEntryOfASolidArchive) {
 TEST(Rar_Extractor, GoesOnOverAStoredEntryOfASolidArchive) {
   const Members members = {
       {"a", kFirst}, {.name = "cover", .bytes = "jpg", .is_stored = true}, {"b", kSecond}};
-  Entries expected = {{L"a", kFirst}, {L"cover", "jpg"}, {L"b", kSecond}};
-  EXPECT_TRUE(Extract(RarFile("a.rar", RarKind::kRar5Solid, members)) == expected);
-  expected[L"b"] = " corrupt file";
-  EXPECT_TRUE(Extract(RarFile("a.rar", RarKind::kSolid, members)) == expected)
-      << "libunarr drops its dictionary there";
+  for (RarKind kind : {RarKind::kSolid, RarKind::kRar5Solid}) {
+    EXPECT_TRUE(Extract(RarFile("a.rar", kind, members)) ==
+                (Entries{{L"a", kFirst}, {L"cover", "jpg"}, {L"b", kSecond}}));
+  }
+}
+
+// An archive with such an entry is mapped into memory, where what is gone is a processor fault.
+TEST(Rar_Extractor, SurvivesACutBehindAStoredEntryOfASolidArchive) {
+  const Members members = {
+      {"a", kFirst}, {.name = "cover", .bytes = "jpg", .is_stored = true}, {"b", "1234"}};
+  const std::string path = RarFile("a.rar", RarKind::kSolid, members);
+  {
+    Rar_Extractor rar;
+    rar.SetPath(path);
+    EXPECT_TRUE(Rest(rar) == kFirst);
+    rar.Next();
+    rar.Next();
+    std::filesystem::resize_file(path, 1000);
+    EXPECT_FALSE(RunTranslated([&] { Rest(rar); }));
+  }
+  EXPECT_EQ(Extract(RarFile("a.rar", RarKind::kSolid, members))[L"b"], "1234");
 }
 
 TEST(Rar_Extractor, RefusesWhatGoesOnFromAnEncryptedEntry) {
