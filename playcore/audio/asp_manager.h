@@ -52,7 +52,7 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
   // S_FALSE for an unknown id.
   HRESULT StopRecording(int id);
 
-  // What the player tells: its position (100 ns), and its volume of 0 to 200.
+  // What the player tells: its position in the song (100 ns), and its volume of 0 to 200.
   // What is above 100 is amplified here, the rest is the renderer's.
   void OnPosition(int64_t position) { position_ = position; }
   void OnVolumeChanged(int volume);

@@ -1,4 +1,5 @@
-// Singing with devices that change, vanish and return, and with ALSA's.
+// Singing with devices that change, vanish and return, and with ALSA's; and what a recorder is
+// told of the music.
 #include <gtest/gtest.h>
 
 #include "platform/base/native_library.h"
@@ -7,7 +8,9 @@
 #include "platform/sound/testing/memory_device.h"
 #include "playcore/engine/singing/singing_control.h"
 #include "tests/dsp/effects/fake_card.h"
+#include "tests/playcore/player_host.h"
 #include "tests/playcore/singing/singer.h"
+#include "tests/support/waiting.h"
 
 namespace {
 
@@ -106,6 +109,31 @@ TEST_F(SingingDevices, MutesALineOfAlsasMixerByItsSwitch) {
     lines->front().set_mute(mute);
     EXPECT_EQ(card->on, !mute);
   }
+}
+
+TEST(MusicTap, KnowsHowMuchLaterABlockOfAnExcerptIsHeard) {
+  struct Tap : playcore::BranchCallback {
+    int Receive(const void*, int frames, int, int, int, int64_t ahead) override {
+      offset = ahead;
+      return frames;
+    }
+    void SetMusicVolume(int) override {}
+    void Flush() override {}
+    void NewStream(int64_t) override {}
+    std::atomic<int64_t> offset{-1};
+  };
+  constexpr int64_t kSecond = 10'000'000;
+  Sink sink;
+  scoped_refptr<ICorePlayer2> player;
+  CreatePlayer2(player.Receive(), &sink, nullptr);
+  const auto tap = std::make_shared<Tap>();
+  playcore::GetASPManager()->SetRecordSink(tap);
+  const std::string song = WriteFile("song.wav", ConstantWave(90, 8000));
+  player->OpenStream(OpenFile(song).get(), nullptr, zenmo::Make<Excerpt>(60 * kSecond, 0).get());
+  player->Play();
+  WaitUntil([&] { return !sink.positions().empty() && sink.positions().back() > kSecond; });
+  EXPECT_GE(tap->offset, 0);
+  EXPECT_LT(tap->offset, 20 * kSecond);
 }
 
 }  // namespace

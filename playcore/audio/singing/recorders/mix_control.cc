@@ -1,7 +1,9 @@
 #include "playcore/audio/singing/recorders/mix_control.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "platform/graph/media_time.h"
 #include "playcore/common/samples/sample_mixers.h"
 #include "playcore/common/samples/sample_volume.h"
 #include "playcore/include/encoder_wrapper.h"
@@ -13,6 +15,8 @@ constexpr int kBitRate = 96;  // kilobits per second
 // Sound is mixed and encoded in pieces of 10 ms, which are the steps of the fade.
 constexpr int kPieceSamples = 441 * StereoBlock::kChannels;
 constexpr int kPieceBytes = kPieceSamples * sizeof(int16_t);
+// No renderer queues more: a longer lead is measured from another place.
+constexpr int64_t kLongestLead = kUnitsPerSecond;
 
 scoped_refptr<Encoder> OpenEncoder(const base::FilePath& path) {
   errno = 0;
@@ -55,10 +59,12 @@ int MixControl::RecordData(const void* samples, int frames, int bytes_per_sample
 }
 
 int MixControl::Receive(const void* pcm, int frames, int bytes_per_sample, int channels,
-                        int sample_rate, int64_t) {
+                        int sample_rate, int64_t offset) {
   if (!active()) return frames;
   const auto block = StereoBlock::Copy(pcm, frames, bytes_per_sample, channels, sample_rate);
-  if (block) thread_.Post("MixControl::Receive", [this, block] { AddMusic(*block); });
+  if (block) {
+    thread_.Post("MixControl::Receive", [this, block, offset] { AddMusic(*block, offset); });
+  }
   return frames;
 }
 
@@ -79,15 +85,21 @@ void MixControl::AddVoice(const StereoBlock& block) {
   Mix();
 }
 
-void MixControl::AddMusic(const StereoBlock& block) {
-  Append(music_resampler_.Convert(block), &music_, [this](int bytes) {
+void MixControl::AddMusic(const StereoBlock& block, int64_t lead) {
+  const auto drop_oldest = [this](int bytes) {
     int16_t dropped[kPieceSamples];
     music_.Read(dropped, bytes);
-  });
+  };
+  if (std::exchange(awaits_music_, false) && lead <= kLongestLead) {
+    const int64_t frames = lead * kSampleRate / kUnitsPerSecond;
+    Append(std::vector<int16_t>(frames * StereoBlock::kChannels), &music_, drop_oldest);
+  }
+  Append(music_resampler_.Convert(block), &music_, drop_oldest);
 }
 
 void MixControl::StartSegment() {
   if (error()) return;
+  awaits_music_ = false;
   voice_.Reset();
   music_.Reset();
   voice_resampler_.Reset();

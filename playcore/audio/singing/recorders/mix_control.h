@@ -13,7 +13,8 @@
 namespace playcore {
 
 // Voice and music wait for each other, 15 seconds at most: older voice is written alone,
-// older music is dropped. Each new segment of the music starts the file anew.
+// older music is dropped. Each new segment of the music starts the file anew. A recording
+// that begins in mid-song has no music until what comes first would be heard.
 class MixControl final : public IMixControl {
  public:
   // Null, with the reason in errno, when the file or the encoder can't be opened.
@@ -37,7 +38,7 @@ class MixControl final : public IMixControl {
 
   // All that follows runs on "Audio Mixer".
   void AddVoice(const StereoBlock& block);
-  void AddMusic(const StereoBlock& block);
+  void AddMusic(const StereoBlock& block, int64_t lead);
   void StartSegment();
   void Finish();
   // As much as there is of both.
@@ -52,6 +53,7 @@ class MixControl final : public IMixControl {
   zenmo::RingBuffer music_{kBufferBytes};
   BlockResampler voice_resampler_{kSampleRate};
   BlockResampler music_resampler_{kSampleRate};
+  bool awaits_music_ = true;  // since the recording began
   FadeIn fade_;
   ClosableThread thread_{"Audio Mixer"};
 };

@@ -29,9 +29,9 @@ class Recorders : public testing::Test {
     }
   }
   // At -12 dB, in one block.
-  void Play(int seconds, int rate, double frequency) {
+  void Play(int seconds, int rate, double frequency, int64_t offset = 0) {
     const Samples tone = StereoTone(frequency, rate, seconds * rate, 0.25);
-    EXPECT_EQ(recorder_->Receive(tone.data(), seconds * rate, 2, 2, rate, 0), seconds * rate);
+    EXPECT_EQ(recorder_->Receive(tone.data(), seconds * rate, 2, 2, rate, offset), seconds * rate);
   }
   Samples StopAndDecode() {
     recorder_->Stop();
@@ -90,6 +90,22 @@ TEST_F(Recorders, RealTimeLetsEitherSideWaitFor15Seconds) {
   EXPECT_NEAR(take.size() / 88200.0, 17, 0.05);
   EXPECT_LT(LevelInSecond(take, 1, 440), -60);
   EXPECT_NEAR(LevelInSecond(take, 2, 440), -12, 1.5);
+}
+
+// The music comes before it is heard, the voice when it is sung.
+TEST_F(Recorders, RealTimeInMidSongMixesTheVoiceWithWhatTheSingerHears) {
+  constexpr int64_t kSecond = 10'000'000;
+  for (const auto& [offset, start] : {std::pair(kSecond, 1), {60 * kSecond, 0}}) {
+    SCOPED_TRACE(offset);
+    Create<MixControl>();
+    Play(1, 44100, 440, offset);
+    Play(1, 44100, 700, offset);
+    Sing(3, 44100);
+    const Samples take = StopAndDecode();
+    EXPECT_GT(LevelInSecond(take, start, 440), -20);
+    EXPECT_GT(LevelInSecond(take, start + 1, 700), -15);
+    EXPECT_LT(LevelInSecond(take, 2 - 2 * start, 440), -60);
+  }
 }
 
 TEST_F(Recorders, RealTimeStartsAnewWithoutItsTagAndFailsWhenItCanNot) {
