@@ -15,8 +15,8 @@ constexpr int kBitRate = 96;  // kilobits per second
 // Sound is mixed and encoded in pieces of 10 ms, which are the steps of the fade.
 constexpr int kPieceSamples = 441 * StereoBlock::kChannels;
 constexpr int kPieceBytes = kPieceSamples * sizeof(int16_t);
-// No renderer queues more: a longer lead is measured from another place.
-constexpr int64_t kLongestLead = kUnitsPerSecond;
+// Renderers queue about a second: a longer lead is measured from another place.
+constexpr int64_t kLongestLead = 2 * kUnitsPerSecond;
 
 scoped_refptr<Encoder> OpenEncoder(const base::FilePath& path) {
   errno = 0;
