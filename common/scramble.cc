@@ -3,19 +3,20 @@
 #include <zlib.h>
 
 #include <array>
+#include <string_view>
 
 #include "platform/base/settings.h"
 
 namespace zenmo {
 namespace {
 
-using Table = std::array<uint8_t, 1024>;
-
-Table ReadTable() {
-  Table table;
-  for (size_t i = 0; i < table.size(); ++i) table[i] = static_cast<uint8_t>(i);
-  base::GetHexSetting("SCRAMBLE_TABLE", table);
-  return table;
+// The bytes 0, 1, 2 and so on, unless the setting has others.
+template <size_t size>
+std::array<uint8_t, size> ReadSetting(std::string_view name) {
+  std::array<uint8_t, size> bytes;
+  for (size_t i = 0; i < size; ++i) bytes[i] = static_cast<uint8_t>(i);
+  base::GetHexSetting(name, bytes);
+  return bytes;
 }
 
 // [n][b] is what the byte b adds to the CRC when n more bytes follow it. The
@@ -53,7 +54,7 @@ uint32_t Crc32(std::span<const uint8_t> bytes) {
 }
 
 void ApplyScrambleKey(std::span<uint8_t> bytes) {
-  static const std::array<uint8_t, 16> key = base::GetScrambleKey();
+  static const auto key = ReadSetting<16>("SCRAMBLE_KEY");
   for (size_t i = 0; i < bytes.size(); ++i) bytes[i] ^= key[i % key.size()];
 }
 
@@ -69,7 +70,7 @@ uint16_t UnscrambleBuffer(std::span<uint8_t> bytes) {
 }
 
 void ApplyScrambleTable(std::span<uint8_t> bytes, uint32_t start) {
-  static const Table table = ReadTable();
+  static const auto table = ReadSetting<1024>("SCRAMBLE_TABLE");
   for (size_t i = 0; i < bytes.size(); ++i) bytes[i] ^= table[(start + i) % table.size()];
 }
 

@@ -2,9 +2,9 @@
 //
 // Two schemes: a 16-byte key with a checksum over the scrambled bytes, and a
 // table of 1024 bytes that is entered where the checksum of the plain bytes
-// says. Servers and peers need the real key and table, the defaults serve tests:
-// SCRAMBLE_KEY (see base::GetScrambleKey) and SCRAMBLE_TABLE, 2048 hexadecimal
-// digits. They are read once.
+// says. Servers, peers and existing lyric files need the real key and table, the
+// defaults serve tests: the settings SCRAMBLE_KEY and SCRAMBLE_TABLE, 32 and 2048
+// hexadecimal digits. They are read once.
 #pragma once
 
 #include <cstdint>

@@ -1,9 +1,12 @@
 #include "common/scramble.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <boost/crc.hpp>
+#include <cstdlib>
 #include <numeric>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -11,6 +14,19 @@ namespace zenmo {
 namespace {
 
 std::vector<uint8_t> Bytes(std::string_view text) { return {text.begin(), text.end()}; }
+
+// They are read once, so another process reads them.
+TEST(ScrambleDeathTest, TakesKeyAndTableFromTheSettings) {
+  const auto scramble = [] {
+    setenv("ZENMO_SCRAMBLE_KEY", "F0F1F2F3F4F5F6F7F8F9FAFBFCFDFEFF", 1);
+    setenv("ZENMO_SCRAMBLE_TABLE", std::string(2048, '1').c_str(), 1);
+    uint8_t byte = 0;
+    ApplyScrambleKey({&byte, 1});
+    ApplyScrambleTable({&byte, 1}, 0);
+    _exit(byte);
+  };
+  EXPECT_EXIT(scramble(), testing::ExitedWithCode(0xF0 ^ 0x11), "");
+}
 
 // Both checksums have a catalogue value for these digits.
 TEST(Scramble, ChecksumsAreTheCataloguesOwn) {

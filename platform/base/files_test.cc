@@ -1,10 +1,12 @@
 #include "platform/base/files.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <filesystem>
 #include <set>
@@ -104,10 +106,6 @@ TEST(Settings, EnvironmentThenFileThenDefault) {
   EXPECT_EQ(GetSetting("HOST", "default"), "file=1");
   setenv("ZENMO_HOST", "environment", 1);
   EXPECT_EQ(GetSetting("HOST", "default"), "environment");
-
-  EXPECT_EQ(GetScrambleKey()[15], 15);
-  setenv("ZENMO_SCRAMBLE_KEY", "F0F1F2F3F4F5F6F7F8F9FAFBFCFDFEFF", 1);
-  EXPECT_EQ(GetScrambleKey()[15], 0xFF);
 }
 
 TEST(NativeLibrary, FollowsTheRuleOfNames) {
@@ -155,13 +153,20 @@ TEST_F(FilesTest, AWalkReachesNamesOfAnyBytesAndStaysInItsFolder) {
   EXPECT_TRUE(walk.Next().empty());
 }
 
-TEST(Settings, AMistypedKeyIsNamedButNotShown) {
-  setenv("ZENMO_SCRAMBLE_KEY", "c0ffee", 1);
+TEST(Settings, AKeyHasADefaultAndWhenMistypedIsNamedButNotShown) {
+  std::array<uint8_t, 2> key = {1, 2};
+  GetHexSetting("SOME_KEY", key);
+  EXPECT_THAT(key, testing::ElementsAre(1, 2));
+  setenv("ZENMO_SOME_KEY", "F0ff", 1);
+  GetHexSetting("SOME_KEY", key);
+  EXPECT_THAT(key, testing::ElementsAre(0xF0, 0xFF));
+
+  setenv("ZENMO_SOME_KEY", "c0ffee", 1);
   testing::internal::CaptureStderr();
-  EXPECT_EQ(GetScrambleKey()[1], 1);
+  GetHexSetting("SOME_KEY", key);
   const std::string warning = testing::internal::GetCapturedStderr();
-  unsetenv("ZENMO_SCRAMBLE_KEY");
-  EXPECT_NE(warning.find("SCRAMBLE_KEY"), warning.npos);
+  EXPECT_THAT(key, testing::ElementsAre(0xF0, 0xFF));
+  EXPECT_NE(warning.find("SOME_KEY"), warning.npos);
   EXPECT_EQ(warning.find("c0ffee"), warning.npos);
 }
 

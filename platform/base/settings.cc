@@ -53,11 +53,4 @@ void GetHexSetting(std::string_view name, std::span<uint8_t> bytes) {
                std::string(name).c_str(), 2 * bytes.size());
 }
 
-std::array<uint8_t, 16> GetScrambleKey() {
-  std::array<uint8_t, 16> key;
-  for (size_t i = 0; i < key.size(); ++i) key[i] = static_cast<uint8_t>(i);
-  GetHexSetting("SCRAMBLE_KEY", key);
-  return key;
-}
-
 }  // namespace base

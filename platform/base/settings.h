@@ -1,7 +1,6 @@
 // What an installation may change: hosts, keys, limits.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <span>
 #include <string>
@@ -17,10 +16,5 @@ std::string GetSetting(std::string_view name, std::string_view default_value);
 // A setting of hexadecimal digits. Without it `bytes` stay as they are; also when it
 // doesn't have their size, and then a line on standard error says so.
 void GetHexSetting(std::string_view name, std::span<uint8_t> bytes);
-
-// The 16 bytes that scramble lyric payloads and server commands: SCRAMBLE_KEY,
-// 32 hexadecimal digits. Existing lyric files and servers need the real one,
-// the default serves tests.
-std::array<uint8_t, 16> GetScrambleKey();
 
 }  // namespace base
