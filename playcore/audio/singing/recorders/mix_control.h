@@ -13,8 +13,10 @@
 namespace playcore {
 
 // Voice and music wait for each other, 15 seconds at most: older voice is written alone,
-// older music is dropped. Each new segment of the music starts the file anew. A recording
-// that begins in mid-song has no music until what comes first would be heard.
+// older music is dropped. Each new segment of the music starts the file anew.
+//
+// Music comes before it is heard, up to a second. A recording that begins in mid-song so
+// has the voice alone until the listener has got to the first block.
 class MixControl final : public IMixControl {
  public:
   // Null, with the reason in errno, when the file or the encoder can't be opened.
