@@ -10,6 +10,7 @@
 
 #include "common/des.h"
 #include "platform/base/numbers.h"
+#include "platform/base/openssl_lifetime.h"
 
 namespace {
 
@@ -28,14 +29,6 @@ std::string HexToByteString(std::string_view text) {
   return bytes;
 }
 
-template <auto free>
-struct Free {
-  template <class T>
-  void operator()(T* object) const {
-    free(object);
-  }
-};
-
 }  // namespace
 
 std::string DesCbcDecryptHex(std::string_view text) {
@@ -48,8 +41,8 @@ std::string RsaPublicEncryptHex(std::string_view key, std::string_view data) {
   std::string der;
   if (key.empty() || data.empty() || !base::Base64Decode(key, &der)) return std::string();
   const unsigned char* next = reinterpret_cast<const unsigned char*>(der.data());
-  const std::unique_ptr<RSA, Free<RSA_free>> rsa(
-      d2i_RSA_PUBKEY(nullptr, &next, static_cast<long>(der.size())));
+  const std::unique_ptr<RSA, decltype(&RSA_free)> rsa(
+      d2i_RSA_PUBKEY(nullptr, &next, static_cast<long>(der.size())), &RSA_free);
   if (!rsa) return std::string();
 
   std::string block(data);
