@@ -1,10 +1,11 @@
-// Sends one crash report, and deletes it whether that worked or not.
+// Sends one crash report, and deletes it whether that worked or not. Only without a server to
+// send it to, the file stays.
 //
 //   faultmail /stack FILE                       the file as it is
 //   faultmail /dmp FILE KEY                     compressed, with a key of 32 hexadecimal digits
 //   faultmail /dmpw FILE VERSION|FLAG|HASH|EXE| in a zip archive
 //
-// The exit code is the number that the server's reply begins with, else 0.
+// The exit code is the number that the server's reply begins with, else 0; after /dmpw it is 0.
 #include <signal.h>
 
 #include "faultmail/reports.h"

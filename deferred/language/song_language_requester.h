@@ -10,6 +10,7 @@
 
 namespace lyric::internal {
 
+// Misspelt in the names of its tasks, which the host's runner sees, and so here.
 class SongLanguageResquester : public base::RefCountedThreadSafe<SongLanguageResquester> {
  public:
   // kOtherLanguage when it isn't ok, and for a name that isn't known.

@@ -12,6 +12,7 @@
 
 namespace lyric::internal {
 
+// Misspelt in the names of its tasks, which the host's runner sees, and so here.
 class LyricCommentResquester : public base::RefCountedThreadSafe<LyricCommentResquester> {
  public:
   using Counts = std::vector<std::pair<base::MD5Digest, int>>;
