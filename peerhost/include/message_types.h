@@ -1,5 +1,6 @@
 // The "type"s of JSON messages between a host and the transfer service. Each kind of
-// message counts its own. What the service sends is marked "out".
+// message counts its own. What the service sends is marked "out". The other members are told
+// by the handler of each, which peerhost/commands/command_table.cc names.
 #pragma once
 
 #include "peerhost/include/message.h"

@@ -4,12 +4,17 @@
 // A host begins so:
 //   1. ShareData::GetServicePid tells the running service. Without one the host starts the
 //      program `peerhost`, and asks again until there is one.
-//   2. It connects to ListenChannelName(that id) and sends IPC::kListenConnect.
+//   2. It connects to ListenChannelName(that id), which may take a few tries, and sends
+//      IPC::kListenConnect.
 //   3. IPC::kListenConnectReply brings a string: the channel of its session. It connects to that.
 //   4. Each message there is a string of JSON with "type" (see message_types.h) and "ipcSendId",
 //      a text that counts from "1". CC::kInitialise starts the network core, with the members of
 //      zenmo_network::NetworkConfig.
-// The service ends when the session's channel is closed.
+//   5. IPC::kCommunicate with two strings, this JSON and an empty body, fetches a page:
+//        {"type":95,"ipcSendId":"2","serialID":"1","url":"http://..."}
+//      C::kHttpReply brings the same "serialID", and the page as its body. "result" is a
+//      zenmo::NetworkError: kNotRunning while the core still starts.
+// The service ends when the channel of any session is closed, also for its other hosts.
 #pragma once
 
 #include <string>

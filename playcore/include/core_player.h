@@ -44,7 +44,7 @@ struct ICorePlayer2Sink : IUnknown {
   virtual void OnOpening(intptr_t cookie) = 0;
   virtual void OnOpened(intptr_t cookie) = 0;
   virtual void OnPaused(intptr_t cookie) = 0;
-  virtual void OnPlaying(intptr_t cookie) = 0;
+  virtual void OnPlaying(intptr_t cookie) = 0;  // may come again when the sound first moves
   virtual void OnStopped(intptr_t cookie) = 0;
   virtual void OnEnded(intptr_t cookie) = 0;
   virtual void Reserved9() = 0;
@@ -106,7 +106,7 @@ struct ICorePlayer2 : IUnknown {
   virtual void Pause() = 0;
   // Aborts a read that waits for data.
   virtual void Stop() = 0;
-  // Counted from the start position of the open.
+  // Counted from the start position of the open. Behind the end it ends the medium.
   virtual void Seek(int64_t position) = 0;
   virtual int64_t Reserved11() = 0;
   virtual void SetVolume(int volume) = 0;  // 0 to 200, 100 is the sound as it is
@@ -122,7 +122,8 @@ struct ICorePlayer2 : IUnknown {
   virtual int GetPlayInfo(PlayInfo* info) = 0;
   // Records the processed sound for `max_duration` at most, 0 for no limit. `events`,
   // an IAsyncEventSink or null, hears how it goes on; `format` is an AudioFileFormat,
-  // `id` names the recording.
+  // `id` names the recording. Both answer 0 at once: of a file that can't be written
+  // `events` hears nothing.
   virtual int StartRecording(const wchar_t* path, int64_t max_duration, IUnknown* events,
                              int format, int id) = 0;
   virtual int StopRecording(int id) = 0;

@@ -7,7 +7,8 @@
 struct IAsyncEvent : IUnknown {
   // The id of the recording.
   virtual HRESULT GetCookie(int* id) = 0;
-  // How much has been recorded, in units of 100 ns.
+  // How much has been recorded, in units of 100 ns. It stands still once the file can't
+  // take any more, as on a full disk.
   virtual HRESULT GetTime(int64_t* time) = 0;
   // S_OK when the recording has reached its longest duration and is complete, S_FALSE
   // for all other events.
