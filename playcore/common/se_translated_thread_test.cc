@@ -73,6 +73,28 @@ TEST(SETranslatedThread, SurvivesFaultsAndTellsTheHost) {
   EXPECT_EQ(ClearExceptionSink(sink.get()), 1u);
 }
 
+class LeavingSink : public zenmo::ImplementsOn<zenmo::Unknown, IExceptionSink> {
+ public:
+  explicit LeavingSink(bool* gone) : gone_(gone) {}
+  ~LeavingSink() override { *gone_ = true; }
+
+  void OnException(IExceptionRecord*) override {
+    bool* const gone = gone_;
+    ClearExceptionSink(this);
+    EXPECT_FALSE(*gone);
+  }
+
+ private:
+  bool* const gone_;
+};
+
+TEST(ExceptionSink, IsKeptWhileItIsCalled) {
+  bool gone = false;
+  SetExceptionSink(zenmo::Make<LeavingSink>(&gone).get());
+  ReportException(StructuredException(EXCEPTION_RECORD(), CONTEXT()));
+  EXPECT_TRUE(gone);
+}
+
 TEST(SETranslatedThreadDeathTest, LeavesOtherThreadsAlone) {
   EXPECT_DEATH(
       {

@@ -4,8 +4,8 @@
 #include <signal.h>
 #include <ucontext.h>
 
-#include <atomic>
 #include <iterator>
+#include <mutex>
 
 #include "common/unknown.h"
 #include "platform/base/at_exit.h"
@@ -123,7 +123,15 @@ class ExceptionRecord : public zenmo::ImplementsOn<zenmo::Unknown, IExceptionRec
   EXCEPTION_POINTERS pointers_{&record_, &context_};
 };
 
-std::atomic<IExceptionSink*> exception_sink{nullptr};
+struct {
+  std::mutex mutex;
+  IExceptionSink* sink = nullptr;  // the host gives its reference back
+} registered;
+
+void SetRegistered(IExceptionSink* sink) {
+  std::lock_guard hold(registered.mutex);
+  registered.sink = sink;
+}
 
 }  // namespace
 
@@ -149,22 +157,25 @@ bool RunTranslated(const std::function<void()>& work) {
 }
 
 void ReportException(const StructuredException& fault) {
-  if (IExceptionSink* sink = exception_sink) {
-    sink->OnException(zenmo::Make<ExceptionRecord>(fault).get());
+  scoped_refptr<IExceptionSink> sink;  // the host may clear it during the call
+  {
+    std::lock_guard hold(registered.mutex);
+    sink = registered.sink;
   }
+  if (sink) sink->OnException(zenmo::Make<ExceptionRecord>(fault).get());
 }
 
 }  // namespace playcore
 
 ZENMO_EXPORT ULONG SetExceptionSink(IExceptionSink* sink) {
   ULONG references = sink->AddRef();
-  playcore::exception_sink = sink;
+  playcore::SetRegistered(sink);
   return references;
 }
 ZENMO_ORDINAL(8, SetExceptionSink)
 
 ZENMO_EXPORT ULONG ClearExceptionSink(IExceptionSink* sink) {
-  playcore::exception_sink = nullptr;
+  playcore::SetRegistered(nullptr);
   return sink->Release();
 }
 ZENMO_ORDINAL(9, ClearExceptionSink)
