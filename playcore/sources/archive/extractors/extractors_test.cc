@@ -286,6 +286,7 @@ TEST(Rar_Extractor, GivesNoMoreThanItsBytesWhateverSoundHeadersSay) {
   const std::string first = Noise(300);
   const Members members = {{"a", first, u"歌é.mp3"},
                            {.name = "cd", .bytes = "", .is_folder = true},
+                           {.name = "cover", .bytes = "jpg", .is_stored = true},
                            {"b", SolidStart(first) + first}};
   std::minstd_rand random(1);
   for (RarKind kind : {RarKind::kStored, RarKind::kVersion20, RarKind::kSolid, RarKind::kRar5Stored,
