@@ -145,7 +145,8 @@ struct ICorePlayer2 : IUnknown {
 extern "C" {
 // E_POINTER without a place for the player. Sink and provider may be null.
 // All players have to be released before the library is unloaded. When the last
-// Release has returned, nothing of the host is called or held on that player's behalf.
+// Release has returned, nothing of the host is called or held on that player's behalf but
+// the provider, which has to outlive all players.
 // A process may end with live players; the sink must live as long as its player, so
 // it then can't be an object that the end of the process destroys.
 HRESULT CreatePlayer2(ICorePlayer2** player, ICorePlayer2Sink* sink,
