@@ -20,7 +20,7 @@ struct IDSPConfig2 : IUnknown {
   // Each time it is switched on, all bands begin at 0 dB.
   virtual void EnableEqualizer(int enable) = 0;
   // Bands 0 (20 Hz) to 30 (20 kHz) in thirds of an octave, -24 to 24 dB; does
-  // nothing while the equaliser is off.
+  // nothing while the equaliser is off. The bands overlap: one alone changes less.
   virtual void SetEqualizerBand(int band, float gain) = 0;
   // The frames arrive at the player's sink.
   virtual void SetSpectrumEnabled(int enable) = 0;
