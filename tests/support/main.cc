@@ -32,8 +32,14 @@ __attribute__((constructor(101))) static void ChooseSilence() { setenv("ZENMO_SO
 int main(int argc, char** argv) {
   testing::InitGoogleMock(&argc, argv);
 
-  std::string home = (std::filesystem::temp_directory_path() / "zenmo-test-XXXXXX").string();
+  // A death test starts this program again and ends it without more ado: its folders lie in
+  // those of the first one, which deletes them.
+  constexpr char kHome[] = "ZENMO_TEST_HOME";
+  const std::filesystem::path place =
+      getenv(kHome) ? getenv(kHome) : std::filesystem::temp_directory_path();
+  std::string home = place / "zenmo-test-XXXXXX";
   if (!mkdtemp(home.data())) return 1;
+  setenv(kHome, home.c_str(), 1);
   for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_RUNTIME_DIR"}) {
     std::string folder = home + "/" + name;
     mkdir(folder.c_str(), 0700);
