@@ -170,4 +170,25 @@ TEST_F(Delivery, AHostOfEverythingBuildsFromTheInstalledHeaders) {
   OutputOf(Program("my_player"));
 }
 
+// An imported target has of the package's flags only those that CMake recognises.
+TEST_F(Delivery, ACMakeProjectLinksThePackage) {
+  WriteFile("delivery/CMakeLists.txt", R"(
+      cmake_minimum_required(VERSION 3.25)
+      project(my_player CXX)
+      set(CMAKE_CXX_STANDARD 20)
+      find_package(PkgConfig REQUIRED)
+      pkg_check_modules(ZENMO REQUIRED IMPORTED_TARGET zenmo)
+      add_executable(my_player host/main.cc)
+      target_link_libraries(my_player PkgConfig::ZENMO))");
+  WriteFile("delivery/host/main.cc", R"(
+      #include "deferred/include/lyric_storage.h"
+      #include "dsp/include/dsp_manager.h"
+      int main() {
+        DSPManager effects;
+        lyric::LyricStorage lyrics;
+      })");
+  OutputOf("cd " + work_.string() + " && PKG_CONFIG_PATH=" + folder_.string() +
+           "/lib/pkgconfig cmake -B build && cmake --build build");
+}
+
 }  // namespace
