@@ -13,11 +13,11 @@ class Listener {
  public:
   // The message ends with the call.
   virtual void OnMessageReceived(const Message& message) = 0;
-  virtual void OnChannelConnected(int32_t peer_pid) {}
+  virtual void OnChannelConnected(int32_t /*peer_pid*/) {}
   // Once, when the channel has failed. It is closed by then.
   virtual void OnChannelError() {}
   // The listener has just marked this message as unreadable.
-  virtual void OnBadMessageReceived(const Message& message) {}
+  virtual void OnBadMessageReceived(const Message& /*message*/) {}
 
  protected:
   ~Listener() = default;

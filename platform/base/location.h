@@ -1,18 +1,14 @@
 // Where a task was posted from. Logs and some replies name it.
 #pragma once
 
-#include <source_location>
-
 namespace tracked_objects {
 
 class Location {
  public:
-  Location(const char* function, const char* file, int line)
-      : function_(function), file_(file), line_(line) {}
-  // Here, under a full name that the host may look at:
+  // The function may be told by a full name, which the host may look at:
   //   runner->PostTask("lyric::internal::LyricLoader::DownLyric", task);
-  Location(const char* function, const std::source_location& here = std::source_location::current())
-      : Location(function, here.file_name(), static_cast<int>(here.line())) {}
+  Location(const char* function, const char* file = __builtin_FILE(), int line = __builtin_LINE())
+      : function_(function), file_(file), line_(line) {}
 
   const char* function_name() const { return function_; }
   const char* file_name() const { return file_; }
