@@ -204,9 +204,11 @@ class StalledStream : public EmptyStream {
     *read = 0;
     reading.Signal();
     aborted_.Wait();
+    may_end.Wait();
     return E_ABORT;
   }
   base::WaitableEvent reading{false, false};
+  base::WaitableEvent may_end{true, true};  // an aborted read
 
  private:
   base::WaitableEvent aborted_{true, false};
@@ -233,6 +235,7 @@ TEST(Player, OfSeveralOpensThatWaitOnlyTheLastIsCarriedOut) {
   Sink sink;
   auto player = CreatePlayer(&sink);
   auto stalled = zenmo::Make<StalledStream>();
+  stalled->may_end.Reset();
   const std::string path = MakeNoise(1);
   player->OpenStream(stalled.get(), Cookie(10), nullptr);
   stalled->reading.Wait();
@@ -240,6 +243,7 @@ TEST(Player, OfSeveralOpensThatWaitOnlyTheLastIsCarriedOut) {
   for (intptr_t cookie : {11, 12, 13}) {
     player->OpenStream(OpenFile(path).get(), Cookie(cookie), nullptr);
   }
+  stalled->may_end.Signal();
   ASSERT_TRUE(sink.WaitFor("opened 13"));
   std::set<std::string> openings;
   for (const std::string& name : sink.EventNames()) {
