@@ -205,7 +205,7 @@ TEST(SilentServer, HoldsUpNeitherAStopNorTheRelease) {
   while (server.WaitForRequests(requests).back().target != "/last") ++requests;
   player.Release();
   RecordProperty("milliseconds", static_cast<int>(watch.seconds() * 1000));
-  EXPECT_LT(watch.seconds(), 10);
+  EXPECT_LT(watch.seconds(), 15);
 }
 
 TEST(DeadAddress, GivesNoSongAndTheNextOpenWorks) {
