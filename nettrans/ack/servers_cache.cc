@@ -2,9 +2,9 @@
 
 #include <memory>
 
-#include "common/aes.h"
 #include "nettrans/ack/server_list_json.h"
 #include "nettrans/ack/servers.h"
+#include "nettrans/common/aes.h"
 #include "nettrans/common/core_log.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
@@ -85,7 +85,7 @@ bool ServersCache::LoadCache() {
     return false;
   }
   std::string base64;
-  if (!zenmo::AesDecrypt(Key(), Vector(), cipher, &base64)) {
+  if (!AesDecrypt(Key(), Vector(), cipher, &base64)) {
     CORE_LOG(ERROR) << "AckAesDecryption出错!wrong key or vector, or a damaged file";
     CORE_LOG(ERROR) << "AES解密出错";
     return false;
@@ -143,7 +143,7 @@ bool ServersCache::SaveCache() const {
   base::JSONWriter::Write(cache, &text);
 
   std::string cipher;
-  if (!zenmo::AesEncrypt(Key(), Vector(), base::Base64Encode(text + "\n"), &cipher)) {
+  if (!AesEncrypt(Key(), Vector(), base::Base64Encode(text + "\n"), &cipher)) {
     CORE_LOG(ERROR) << "AesEncryption出错!key and vector need 16 bytes each";
     CORE_LOG(ERROR) << "AES加密出错";
     return false;

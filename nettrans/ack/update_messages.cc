@@ -5,12 +5,12 @@
 
 #include "common/hash_text.h"
 #include "common/little_endian.h"
-#include "common/raw_inflate.h"
 #include "common/scramble.h"
 #include "nettrans/ack/command_service_table.h"
 #include "nettrans/common/bytes_of.h"
 #include "nettrans/common/core_log.h"
 #include "nettrans/common/http_url.h"
+#include "nettrans/common/raw_inflate.h"
 #include "platform/base/numbers.h"
 #include "platform/base/values.h"
 
@@ -137,7 +137,7 @@ std::string BuildUpdateBody(const UpdateClient& client, const KnownLists& known,
 
 std::optional<UpdateReply> ParseUpdateReply(std::string body, uint32_t reply_offset) {
   if (IsCompressed(BytesOf(body))) {
-    const auto inflated = zenmo::RawInflate(BytesOf(body), kLargestReply);
+    const auto inflated = RawInflate(BytesOf(body), kLargestReply);
     if (!inflated) return std::nullopt;
     body.assign(inflated->begin(), inflated->end());
   }

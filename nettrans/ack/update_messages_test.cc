@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 #include <zlib.h>
 
-#include "common/raw_deflate_writer.h"
+#include "nettrans/common/raw_deflate_writer.h"
 #include "nettrans/testing/configuration_server.h"
 
 namespace zenmo_network::detail {
@@ -49,8 +49,7 @@ TEST(UpdateRequest, TellsWhatIsKnown) {
 TEST(UpdateReply, IsReadPlainOrPacked) {
   const std::string json =
       R"({"status":1,"isp":2,"area":3,"time":4000000000,"data":"Ymc=","url_host_map":"Ymc="})";
-  for (const std::string& body :
-       {json, zenmo::RawDeflateWriter::Compress(json), ZlibStream(json)}) {
+  for (const std::string& body : {json, RawDeflateWriter::Compress(json), ZlibStream(json)}) {
     const std::optional<UpdateReply> reply = ParseUpdateReply(body, 12345);
     ASSERT_TRUE(reply);
     EXPECT_EQ(std::tie(reply->status, reply->isp, reply->area, reply->time),

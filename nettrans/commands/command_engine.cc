@@ -81,7 +81,7 @@ bool CommandEngine::Add(std::shared_ptr<CommandPackage> package) {
 NetworkError CommandEngine::EnqueueAndWait(const std::shared_ptr<CommandPackage>& package) {
   // Held for both: a stop between them would wake the caller before the reply.
   std::unique_lock hold(mutex_);
-  zenmo::ReplyWaiter answered(&waiter_pool_, package->serial);
+  ReplyWaiter answered(&waiter_pool_, package->serial);
   if (!Add(package)) return NetworkError::kNotRunning;
   hold.unlock();
   const bool ended = answered.Wait(std::nullopt);

@@ -11,10 +11,10 @@
 #include <mutex>
 #include <vector>
 
-#include "common/reply_waiter.h"
 #include "nettrans/commands/command_package.h"
 #include "nettrans/commands/http_attempts.h"
 #include "nettrans/common/async_dns.h"
+#include "nettrans/common/reply_waiter.h"
 #include "nettrans/common/tick_timeout.h"
 #include "nettrans/udp/udp_client.h"
 #include "platform/base/thread.h"
@@ -104,7 +104,7 @@ class CommandEngine {
   Servers* const servers_;
   Diagnostics* const diagnostics_;
   PassCallback pass_callback_;
-  zenmo::ReplyWaiterPool waiter_pool_;
+  ReplyWaiterPool waiter_pool_;
   std::atomic<int32_t> default_timeout_{300000};
 
   base::Thread thread_{"NetworkCommands"};

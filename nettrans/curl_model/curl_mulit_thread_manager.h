@@ -8,8 +8,8 @@
 #include <mutex>
 #include <optional>
 
+#include "nettrans/common/attempt_outcome.h"
 #include "nettrans/curl_model/curl_mulit_task_thread.h"
-#include "nettrans/http/attempt_outcome.h"
 #include "nettrans/include/http_stream_notify.h"
 
 namespace zenmo_network::detail {

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "common/raw_deflate_writer.h"
+#include "nettrans/common/attempt_outcome.h"
 #include "nettrans/common/bytes_of.h"
 #include "nettrans/common/core_log.h"
-#include "nettrans/http/attempt_outcome.h"
+#include "nettrans/common/raw_deflate_writer.h"
 #include "nettrans/neighbourhood/probes/system_proxy.h"
 #include "nettrans/own_http/codec/body_frame.h"
 #include "platform/base/encodings.h"
@@ -143,7 +143,7 @@ bool SingleTaskData::SetUpPost() {
     const std::vector<uint8_t> frame = BuildScrambledFrame(BytesOf(body));
     encoded_body_.assign(frame.begin(), frame.end());
   } else if (request_.body_mode == kCompressedMode && !body.empty()) {
-    encoded_body_ = zenmo::RawDeflateWriter::Compress(body);
+    encoded_body_ = RawDeflateWriter::Compress(body);
     if (!encoded_body_.empty()) header_lines_.Append("Content-Encoding: gzip");
   }
   curl::SetPostBody(easy_, encoded_body_.empty() ? body : encoded_body_);

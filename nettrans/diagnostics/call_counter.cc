@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "common/log_file.h"
+#include "nettrans/common/log_file.h"
 #include "platform/base/strings.h"
 
 namespace zenmo_network::detail {
@@ -18,7 +18,7 @@ void Add(int32_t* sum, int64_t amount) { *sum = Saturate(*sum + amount); }
 void WriteQualityLine(const base::FilePath& path, const CallStatistics& sums) {
   if (!base::PathExists(path)) return;
   const int32_t calls = std::max(sums.callCount, 1);
-  zenmo::LogFile(path).WriteLine(
+  LogFile(path).WriteLine(
       "quality",
       base::StringPrintf("|count:%d|success:%d|permillage:%d|time:%d|tryNumber:%d|type:%d"
                          "|loadResult:%d",

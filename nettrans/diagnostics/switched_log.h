@@ -5,7 +5,7 @@
 #include <mutex>
 #include <optional>
 
-#include "common/log_file.h"
+#include "nettrans/common/log_file.h"
 
 namespace zenmo_network::detail {
 
@@ -29,7 +29,7 @@ class SwitchedLog {
 
  private:
   std::mutex mutex_;
-  std::optional<zenmo::LogFile> file_;
+  std::optional<LogFile> file_;
   std::atomic<bool> is_open_{false};
 };
 

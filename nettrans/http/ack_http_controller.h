@@ -7,7 +7,7 @@
 #include <map>
 #include <memory>
 
-#include "nettrans/http/attempt_outcome.h"
+#include "nettrans/common/attempt_outcome.h"
 #include "nettrans/http/http_executor.h"
 #include "nettrans/http/url_host_resolver.h"
 #include "nettrans/http/user_agent_policy.h"

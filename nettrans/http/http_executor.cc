@@ -2,8 +2,8 @@
 
 #include <utility>
 
+#include "nettrans/common/attempt_outcome.h"
 #include "nettrans/common/core_log.h"
-#include "nettrans/http/attempt_outcome.h"
 
 namespace nettrans_http {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "common/raw_inflate.h"
+#include "nettrans/common/raw_inflate.h"
 
 namespace zenmo_network::detail {
 namespace {
@@ -99,9 +99,9 @@ bool HttpMessage::BeginStream(nettrans::HttpStreamReceiver* receiver) {
 void HttpMessage::ParseBody(std::span<const uint8_t>* input) {
   std::span<const uint8_t> piece = *input;
   if (chunks_) {
-    const zenmo::ChunkedBodyDecoder::Result result = chunks_->Decode(input, &piece);
-    if (result == zenmo::ChunkedBodyDecoder::kMalformed) return Fail();
-    if (result == zenmo::ChunkedBodyDecoder::kFinished) return Complete();
+    const ChunkedBodyDecoder::Result result = chunks_->Decode(input, &piece);
+    if (result == ChunkedBodyDecoder::kMalformed) return Fail();
+    if (result == ChunkedBodyDecoder::kFinished) return Complete();
   } else {
     if (body_length_ != -1)
       piece = piece.first(std::min(std::ssize(piece), body_length_ - received_));
@@ -135,7 +135,7 @@ bool HttpMessage::DecodeBody() {
     body_ = std::move(frame->data);
   }
   if (!head().gzip || body_.empty()) return true;
-  std::optional<std::vector<uint8_t>> inflated = zenmo::RawInflate(body_, body_limit_);
+  std::optional<std::vector<uint8_t>> inflated = RawInflate(body_, body_limit_);
   if (inflated) body_ = std::move(*inflated);
   return inflated.has_value();
 }

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "common/chunked_body_decoder.h"
+#include "nettrans/common/chunked_body_decoder.h"
 #include "nettrans/own_http/body_stream.h"
 #include "nettrans/own_http/codec/body_frame.h"
 #include "nettrans/own_http/codec/http_head_parser.h"
@@ -62,7 +62,7 @@ class HttpMessage {
 
   int64_t body_length_ = -1;  // -1 until the last chunk, or the end of the connection
   int64_t received_ = 0;
-  std::optional<zenmo::ChunkedBodyDecoder> chunks_;
+  std::optional<ChunkedBodyDecoder> chunks_;
   BodyUse use_ = kCollect;
   std::optional<BodyStream> stream_;
   std::vector<uint8_t> body_;

@@ -2,18 +2,21 @@
 
 #include <stdexcept>
 
-#include "common/aes.h"
 #include "nettrans/ack/server_list_json.h"
+#include "nettrans/common/aes.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 
 namespace nettrans_testing {
 
+using zenmo_network::detail::AesEncrypt;
+using zenmo_network::detail::ServiceListsToJson;
+
 void WriteServersFile(const base::FilePath& folder, const ServiceLists& services) {
   base::DictionaryValue cache;
   cache.SetString("area", "0");
   cache.SetString("isp", "0");
-  cache.Set("data", zenmo_network::detail::ServiceListsToJson(services));
+  cache.Set("data", ServiceListsToJson(services));
   cache.Set("url_host_map", base::ListValue());
   std::string text;
   base::JSONWriter::Write(cache, &text);
@@ -23,7 +26,7 @@ void WriteServersFile(const base::FilePath& folder, const ServiceLists& services
 void WriteServersFile(const base::FilePath& folder, const std::string& text,
                       const std::string& key) {
   std::string cipher;
-  if (!zenmo::AesEncrypt(key, "WavefieldIVSEEDX", base::Base64Encode(text), &cipher) ||
+  if (!AesEncrypt(key, "WavefieldIVSEEDX", base::Base64Encode(text), &cipher) ||
       !base::CreateDirectory(folder) || !base::ReplaceFile(folder.Append(L"servers.bin"), cipher)) {
     throw std::runtime_error("no servers.bin in " + folder.AsUTF8());
   }

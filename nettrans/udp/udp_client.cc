@@ -85,7 +85,7 @@ bool UdpClient::SendFragments(const UdpSocket& socket, zenmo::SocketAddress to, 
 int32_t UdpClient::SendAndWait(zenmo::SocketAddress to, uint64_t serial,
                                std::span<const uint8_t> payload, void* reply,
                                int32_t* reply_length) {
-  zenmo::ReplyWaiter answered(&waiter_pool_, serial);
+  ReplyWaiter answered(&waiter_pool_, serial);
   Waiter waiter{{static_cast<uint8_t*>(reply), static_cast<size_t>(std::max(*reply_length, 0))}};
   *reply_length = 0;
   {

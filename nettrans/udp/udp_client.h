@@ -9,7 +9,7 @@
 #include <mutex>
 #include <span>
 
-#include "common/reply_waiter.h"
+#include "nettrans/common/reply_waiter.h"
 #include "nettrans/udp/datagram_frames.h"
 #include "nettrans/udp/echo_guard.h"
 #include "nettrans/udp/fragment_assembler.h"
@@ -88,7 +88,7 @@ class UdpClient {
   FragmentAssembler assembler_;
   EchoGuard echo_guard_;  // receive thread
 
-  zenmo::ReplyWaiterPool waiter_pool_;
+  ReplyWaiterPool waiter_pool_;
   std::mutex waiters_mutex_;
   std::map<uint64_t, Waiter*> waiters_;
 };

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "peerhost/commands/request.h"
+#include "peerhost/core/network_core.h"
 #include "peerhost/include/message_types.h"
-#include "peerhost/service/network_core.h"
 
 namespace transfer {
 

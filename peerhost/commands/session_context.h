@@ -10,8 +10,8 @@
 
 #include "peerhost/commands/request.h"
 #include "peerhost/commands/request_pairs.h"
+#include "peerhost/core/network_core.h"
 #include "peerhost/include/message_types.h"
-#include "peerhost/service/network_core.h"
 #include "platform/base/task_runner.h"
 
 namespace p2p_test {

@@ -1,7 +1,7 @@
 #include "peerhost/p2p_test/p2p_download_hub.h"
 
+#include "peerhost/core/weak_context.h"
 #include "peerhost/p2p_test/p2p_download.h"
-#include "peerhost/service/weak_context.h"
 
 namespace p2p_test {
 

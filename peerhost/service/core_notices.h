@@ -4,7 +4,7 @@
 #include <functional>
 #include <mutex>
 
-#include "peerhost/service/network_core.h"
+#include "peerhost/core/network_core.h"
 #include "platform/base/task_runner.h"
 
 namespace transfer {

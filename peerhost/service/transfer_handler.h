@@ -14,8 +14,8 @@
 #include <memory>
 #include <optional>
 
+#include "peerhost/core/network_core.h"
 #include "peerhost/service/bandwidth_run.h"
-#include "peerhost/service/network_core.h"
 #include "peerhost/service/session_list.h"
 #include "peerhost/service/transfer_listener.h"
 #include "peerhost/service/transfer_notices.h"

@@ -4,7 +4,7 @@
 
 #include <memory>
 
-#include "peerhost/service/network_core.h"
+#include "peerhost/core/network_core.h"
 #include "peerhost/share_list/shared_file_table.h"
 #include "platform/base/task_runner.h"
 

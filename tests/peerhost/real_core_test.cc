@@ -2,7 +2,7 @@
 #include <gmock/gmock.h>
 #include <signal.h>
 
-#include "peerhost/service/network_core.h"
+#include "peerhost/core/network_core.h"
 #include "platform/base/path_service.h"
 #include "tests/peerhost/service_process.h"
 

@@ -4,8 +4,8 @@
 #include <thread>
 #include <utility>
 
+#include "peerhost/core/weak_context.h"
 #include "peerhost/identity/machine_id.h"
-#include "peerhost/service/weak_context.h"
 #include "platform/base/strings.h"
 
 namespace zenmo_network::detail {

@@ -1,6 +1,6 @@
 #include "peerhost/share_list/announce/net_share_updater.h"
 
-#include "peerhost/service/weak_context.h"
+#include "peerhost/core/weak_context.h"
 
 namespace {
 

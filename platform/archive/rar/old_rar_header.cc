@@ -1,7 +1,7 @@
 // The header form of RAR 1.5 to 4: CRC (16 bits), type (8), flags (16), size (16), then the
 // fields of the type.
-#include "platform/archive/rar/header_fields.h"
 #include "platform/archive/rar/rar_headers.h"
+#include "platform/base/fields.h"
 
 namespace unpack {
 namespace {
@@ -34,7 +34,7 @@ Status RefusalOf(const RarEntry& entry, uint16_t flags) {
 }
 
 // Service headers have the same fields.
-bool ReadFileFields(HeaderFields& fields, uint16_t flags, RarEntry* entry) {
+bool ReadFileFields(base::LittleEndianReader& fields, uint16_t flags, RarEntry* entry) {
   uint64_t packed_size = fields.Number<uint32_t>();
   uint64_t size = fields.Number<uint32_t>();
   fields.Bytes(1);  // the system that made it
@@ -68,7 +68,7 @@ Status ReadOldRarHeader(Input& input, int64_t* position, RarHeaders* headers) {
   std::string header(kCommonSize, '\0');
   Status status = input.Read(*position, header.data(), kCommonSize);
   if (status != Status::kOk) return status;
-  HeaderFields common(header);
+  base::LittleEndianReader common(header);
   const auto crc = common.Number<uint16_t>();
   const auto type = common.Number<uint8_t>();
   const auto flags = common.Number<uint16_t>();
@@ -80,14 +80,14 @@ Status ReadOldRarHeader(Input& input, int64_t* position, RarHeaders* headers) {
   status = input.Read(*position + kCommonSize, header.data() + kCommonSize, size - kCommonSize);
   if (status != Status::kOk) return status;
 
-  HeaderFields fields(std::string_view(header).substr(kCommonSize));
+  base::LittleEndianReader fields(std::string_view(header).substr(kCommonSize));
   RarEntry entry;
   entry.position = *position;
   entry.data_position = *position + size;
   size_t covered = size;  // by the CRC: a comment within a header has its own
   if (type == kFile || type == kService) {
     if (!ReadFileFields(fields, flags, &entry)) return Status::kCorrupt;
-    if (flags & kFileHasComment) covered -= fields.left();
+    if (flags & kFileHasComment) covered -= fields.rest().size();
   } else if (type == kMain) {
     if (flags & kMainHasComment) covered = kMainSize;
   } else if (flags & kHasData) {

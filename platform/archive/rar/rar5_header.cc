@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <ctime>
 
-#include "platform/archive/rar/header_fields.h"
 #include "platform/archive/rar/rar_headers.h"
 #include "platform/base/encodings.h"
+#include "platform/base/fields.h"
 
 namespace unpack {
 namespace {
@@ -31,7 +31,7 @@ uint32_t DosTime(time_t time) {
          local.tm_mday << 16 | local.tm_hour << 11 | local.tm_min << 5 | local.tm_sec / 2;
 }
 
-void ReadTimeExtra(HeaderFields& record, RarEntry* entry) {
+void ReadTimeExtra(base::LittleEndianReader& record, RarEntry* entry) {
   constexpr int64_t kSecondsFrom1601To1970 = 11'644'473'600;
   const uint64_t flags = record.VariableNumber();
   if (!(flags & kHasModificationTime)) return;
@@ -42,9 +42,9 @@ void ReadTimeExtra(HeaderFields& record, RarEntry* entry) {
   }
 }
 
-bool ReadExtraArea(HeaderFields area, RarEntry* entry) {
-  while (area.left() > 0) {
-    HeaderFields record(area.Bytes(area.VariableNumber()));
+bool ReadExtraArea(base::LittleEndianReader area, RarEntry* entry) {
+  while (area.rest().size() > 0) {
+    base::LittleEndianReader record(area.Bytes(area.VariableNumber()));
     const uint64_t type = record.VariableNumber();
     if (type == kEncryptionExtra) entry->refusal = Status::kEncrypted;
     if (type == kTimeExtra) ReadTimeExtra(record, entry);
@@ -53,7 +53,7 @@ bool ReadExtraArea(HeaderFields area, RarEntry* entry) {
   return area.ok();
 }
 
-bool ReadFileFields(HeaderFields& fields, RarEntry* entry) {
+bool ReadFileFields(base::LittleEndianReader& fields, RarEntry* entry) {
   const uint64_t flags = fields.VariableNumber();
   const uint64_t size = fields.VariableNumber();
   fields.VariableNumber();  // attributes
@@ -79,10 +79,10 @@ Status LoadHeader(Input& input, int64_t position, std::string* header, std::stri
   header->resize(kShortestHeader);
   Status status = input.Read(position, header->data(), kShortestHeader);
   if (status != Status::kOk) return status;
-  HeaderFields start(*header);
+  base::LittleEndianReader start(*header);
   const auto crc = start.Number<uint32_t>();
   const uint64_t body_size = start.VariableNumber();
-  const int size = static_cast<int>(kShortestHeader - start.left() + body_size);
+  const int size = static_cast<int>(kShortestHeader - start.rest().size() + body_size);
   if (!start.ok() || size < kShortestHeader || !input.Contains(position, size)) {
     return Status::kCorrupt;
   }
@@ -103,13 +103,13 @@ Status ReadRar5Header(Input& input, int64_t* position, RarHeaders* headers) {
   const Status status = LoadHeader(input, *position, &header, &body);
   if (status != Status::kOk) return status;
 
-  HeaderFields fields(body);
+  base::LittleEndianReader fields(body);
   const uint64_t type = fields.VariableNumber();
   const uint64_t flags = fields.VariableNumber();
   const uint64_t extra_size = flags & kHasExtra ? fields.VariableNumber() : 0;
   const uint64_t data_size = flags & kHasData ? fields.VariableNumber() : 0;
   if (type == kEncryption) return Status::kEncrypted;
-  if (!fields.ok() || extra_size > fields.left() || data_size > kLargestRarSize ||
+  if (!fields.ok() || extra_size > fields.rest().size() || data_size > kLargestRarSize ||
       (type == kMain) == (headers->main_header_end != 0)) {
     return Status::kCorrupt;
   }
@@ -124,7 +124,7 @@ Status ReadRar5Header(Input& input, int64_t* position, RarHeaders* headers) {
 
   if (!ReadFileFields(fields, &entry)) return Status::kCorrupt;
   if (flags & kIsSplit) entry.refusal = Status::kSplit;
-  const HeaderFields extra_area(body.substr(body.size() - extra_size));
+  const base::LittleEndianReader extra_area(body.substr(body.size() - extra_size));
   if (!ReadExtraArea(extra_area, &entry)) return Status::kCorrupt;
   headers->entries.push_back(std::move(entry));
   return Status::kOk;

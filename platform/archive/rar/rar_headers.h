@@ -1,6 +1,8 @@
 // Walks the headers of a RAR archive, in the old form and in that of RAR 5.
 #pragma once
 
+#include <zlib.h>
+
 #include <optional>
 #include <string>
 #include <vector>
@@ -45,6 +47,10 @@ RarHeaders ReadRarHeaders(Input& input);
 // behind its data, or to the input's end after the last one.
 Status ReadOldRarHeader(Input& input, int64_t* position, RarHeaders* headers);
 Status ReadRar5Header(Input& input, int64_t* position, RarHeaders* headers);
+
+inline uint32_t HeaderCrc(std::string_view bytes) {
+  return crc32_z(0, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size());
+}
 
 // No size is larger, so that a few of them add up without overflow.
 inline constexpr uint64_t kLargestRarSize = uint64_t{1} << 60;

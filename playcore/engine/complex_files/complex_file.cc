@@ -3,7 +3,7 @@
 #include "platform/base/files.h"
 #include "platform/base/native_library.h"
 #include "platform/base/strings.h"
-#include "playcore/engine/side_jobs/run_guarded.h"
+#include "playcore/common/run_guarded.h"
 #include "playcore/formats/dsd/enumerate_super_cd_tracks.h"
 #include "playcore/formats/dsd/super_cd_stream.h"
 #include "playcore/include/instant_media_info.h"

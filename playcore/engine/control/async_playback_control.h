@@ -17,7 +17,7 @@
 #include "playcore/engine/control/playback_events.h"
 #include "playcore/engine/devices/volume_notify.h"
 #include "playcore/engine/graph/audio_track_choice.h"
-#include "playcore/engine/players/video_window_lookup.h"
+#include "playcore/engine/graph/video_window_lookup.h"
 #include "playcore/include/media_error_event.h"
 #include "playcore/sources/media_source.h"
 

@@ -3,7 +3,7 @@
 #include "platform/base/at_exit.h"
 #include "platform/sound/renderers/audio_renderers.h"
 #include "playcore/audio/output/audio_render.h"
-#include "playcore/engine/control/setup_lock.h"
+#include "playcore/engine/devices/setup_lock.h"
 
 namespace playcore {
 

@@ -6,7 +6,7 @@
 #include "platform/base/strings.h"
 #include "platform/sound/endpoints/audio_session.h"
 #include "platform/sound/endpoints/device_enumerator.h"
-#include "playcore/engine/control/setup_lock.h"
+#include "playcore/engine/devices/setup_lock.h"
 
 namespace playcore {
 

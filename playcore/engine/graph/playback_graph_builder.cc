@@ -14,7 +14,7 @@
 #include "playcore/engine/graph/channel_select.h"
 #include "playcore/engine/graph/pins.h"
 #include "playcore/engine/graph/simple_stream_switcher.h"
-#include "playcore/engine/players/video_window_lookup.h"
+#include "playcore/engine/graph/video_window_lookup.h"
 #include "playcore/formats/splitter/splitter_faces.h"
 #include "playcore/include/dsd_media_type.h"
 #include "playcore/include/get_audio_info.h"

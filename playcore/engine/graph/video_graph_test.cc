@@ -7,7 +7,7 @@
 #include "playcore/audio/asp_manager.h"
 #include "playcore/engine/graph/create_media_source.h"
 #include "playcore/engine/graph/playback_graph_builder.h"
-#include "playcore/engine/players/video_window_lookup.h"
+#include "playcore/engine/graph/video_window_lookup.h"
 #include "playcore/include/core_player.h"
 #include "playcore/video/video_renderer_message_thread.h"
 #include "tests/support/media.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "platform/base/waitable_event.h"
+#include "playcore/common/run_guarded.h"
 #include "playcore/engine/graph/create_media_source.h"
-#include "playcore/engine/side_jobs/run_guarded.h"
 #include "playcore/formats/splitter/stream_reader.h"
 
 namespace playcore {

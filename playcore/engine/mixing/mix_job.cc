@@ -3,7 +3,7 @@
 #include "platform/base/message_loop.h"
 #include "playcore/audio/asp_manager.h"
 #include "playcore/audio/mixing/pitch_transform_filter.h"
-#include "playcore/engine/side_jobs/run_guarded.h"
+#include "playcore/common/run_guarded.h"
 #include "playcore/sources/media_source.h"
 
 namespace playcore {

@@ -4,8 +4,8 @@
 // of the host's sink.
 #pragma once
 
+#include "playcore/engine/graph/video_window_lookup.h"
 #include "playcore/engine/players/player_slots.h"
-#include "playcore/engine/players/video_window_lookup.h"
 #include "playcore/include/core_player.h"
 
 namespace playcore::core_player2 {

@@ -1,9 +1,9 @@
 // The player object for hosts that hear of events by window messages.
 #pragma once
 
+#include "playcore/engine/graph/video_window_lookup.h"
 #include "playcore/engine/players/older_faces.h"
 #include "playcore/engine/players/player_slots.h"
-#include "playcore/engine/players/video_window_lookup.h"
 #include "playcore/engine/players/window_reporter.h"
 
 namespace playcore::older_player {

@@ -6,8 +6,8 @@
 
 #include "platform/graph/media_time.h"
 #include "playcore/common/pcm_conversion.h"
+#include "playcore/common/run_guarded.h"
 #include "playcore/engine/media_info/media_info_extractor.h"
-#include "playcore/engine/side_jobs/run_guarded.h"
 #include "playcore/include/encoder_wrapper.h"
 #include "playcore/tools/encoders/encoder.h"
 

@@ -5,8 +5,8 @@
 
 #include "platform/base/native_library.h"
 #include "playcore/audio/collectors/resample_pcm_collector.h"
+#include "playcore/common/run_guarded.h"
 #include "playcore/engine/graph/playback_graph_builder.h"
-#include "playcore/engine/side_jobs/run_guarded.h"
 #include "playcore/engine/thread_owner_guard.h"
 #include "playcore/include/sync_extractor.h"
 #include "playcore/sources/media_source.h"

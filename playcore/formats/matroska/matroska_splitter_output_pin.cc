@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "playcore/formats/splitter/splitter_filter.h"
+#include "playcore/formats/splitter/base_splitter.h"
 
 namespace playcore {
 

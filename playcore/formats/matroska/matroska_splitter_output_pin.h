@@ -1,7 +1,7 @@
 // An output pin for Matroska, where frames that share a block have one time.
 #pragma once
 
-#include "playcore/formats/splitter/splitter_output_pin.h"
+#include "playcore/formats/splitter/base_splitter_output_pin.h"
 
 namespace playcore {
 

@@ -2,7 +2,7 @@
 // is a container, and a SplitterFormat beside the others.
 #pragma once
 
-#include "playcore/formats/splitter/splitter_filter.h"
+#include "playcore/formats/splitter/base_splitter.h"
 
 namespace playcore {
 

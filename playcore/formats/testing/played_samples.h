@@ -11,7 +11,7 @@
 
 #include "platform/graph/rendered_input_pin.h"
 #include "platform/win32/com.h"
-#include "playcore/formats/splitter/splitter_filter.h"
+#include "playcore/formats/splitter/base_splitter.h"
 #include "playcore/sources/media_source.h"
 #include "playcore/sources/memory_stream.h"
 

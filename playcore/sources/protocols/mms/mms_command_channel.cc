@@ -1,7 +1,7 @@
 #include "playcore/sources/protocols/mms/mms_command_channel.h"
 
 #include "platform/base/encodings.h"
-#include "playcore/sources/protocols/packets/fields.h"
+#include "platform/base/fields.h"
 #include "playcore/sources/protocols/packets/receive.h"
 
 namespace playcore {
@@ -17,7 +17,7 @@ constexpr size_t kLongestText = 499;
 bool MmsCommandChannel::Send(MmsCommand command, uint32_t prefix1, uint32_t prefix2,
                              std::string_view payload) {
   const size_t units = (payload.size() + 7) / 8;
-  LittleEndianWriter message;
+  base::LittleEndianWriter message;
   message.U32(1).U32(kMarker).U32(8 * units + 32).Bytes("MMS ");
   message.U32(units + 4).U32(sequence_++).Zeros(8);  // no time stamp
   message.U32(units + 2).U16(static_cast<uint16_t>(command)).U16(kToServer);
@@ -46,25 +46,26 @@ std::optional<MmsMessage> MmsCommandChannel::ReceiveMessage() {
   if (!head) return std::nullopt;
   const auto kind = static_cast<MmsMessage::Kind>((*head)[4]);
   if (kind == MmsMessage::kHeaderPacket || kind == MmsMessage::kDataPacket) {
-    const int length = LittleEndianReader(*head).Skip(6).Number<uint16_t>();
+    const int length = base::LittleEndianReader(*head).Skip(6).Number<uint16_t>();
     std::optional<std::string> packet = Receive(connection_, length - kHeadSize);
     if (!packet) return std::nullopt;
     return MmsMessage{.kind = kind, .packet = std::move(*packet)};
   }
 
-  if (LittleEndianReader(*head).Skip(4).Number<uint32_t>() != kMarker) return std::nullopt;
+  if (base::LittleEndianReader(*head).Skip(4).Number<uint32_t>() != kMarker) return std::nullopt;
   const std::optional<std::string> length_and_seal = Receive(connection_, 8);
   if (!length_and_seal) return std::nullopt;
-  const auto body = Receive(connection_, LittleEndianReader(*length_and_seal).Number<uint32_t>());
+  const auto body =
+      Receive(connection_, base::LittleEndianReader(*length_and_seal).Number<uint32_t>());
   if (!body) return std::nullopt;
-  LittleEndianReader fields(*body);
+  base::LittleEndianReader fields(*body);
   const auto command = static_cast<MmsCommand>(fields.Skip(20).Number<uint16_t>());
   if (!fields.ok()) return std::nullopt;
   return MmsMessage{MmsMessage::kCommand, command};
 }
 
 std::string MmsText(std::string_view text) {
-  LittleEndianWriter units;
+  base::LittleEndianWriter units;
   for (char16_t unit : base::WideToUTF16(base::SysNativeMBToWide(text)).substr(0, kLongestText)) {
     units.U16(unit);
   }

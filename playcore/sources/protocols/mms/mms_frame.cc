@@ -1,6 +1,6 @@
 #include "playcore/sources/protocols/mms/mms_frame.h"
 
-#include "playcore/sources/protocols/packets/fields.h"
+#include "platform/base/fields.h"
 #include "playcore/sources/protocols/packets/receive.h"
 
 namespace playcore {
@@ -16,7 +16,7 @@ constexpr int kRestOfDataHeader = 4;
 
 std::optional<MmsFrame> MmsFrame::Read(Connection* connection) {
   while (const std::optional<std::string> head = Receive(connection, kHeadSize)) {
-    LittleEndianReader fields(*head);
+    base::LittleEndianReader fields(*head);
     const std::string_view name = fields.Bytes(2);
     if (name == "$C") return MmsFrame{kStreamChange};
     if (name == "$E") return MmsFrame{kEnd};

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "platform/base/fields.h"
 #include "platform/base/numbers.h"
 #include "platform/base/strings.h"
 #include "playcore/sources/protocols/mms/mms_frame.h"
-#include "playcore/sources/protocols/packets/fields.h"
 #include "playcore/sources/protocols/packets/receive.h"
 
 namespace playcore {
@@ -28,7 +28,7 @@ bool MayBeFramed(const HttpMessage& response) {
 
 // As the header object tells it; 0 until that has come.
 uint64_t ToldSize(std::string_view header) {
-  return LittleEndianReader(header).Skip(16).Number<uint64_t>();
+  return base::LittleEndianReader(header).Skip(16).Number<uint64_t>();
 }
 
 }  // namespace

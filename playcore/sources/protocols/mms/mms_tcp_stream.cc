@@ -1,6 +1,6 @@
 #include "playcore/sources/protocols/mms/mms_tcp_stream.h"
 
-#include "playcore/sources/protocols/packets/fields.h"
+#include "platform/base/fields.h"
 #include "playcore/sources/protocols/transport/tunnel.h"
 
 namespace playcore {
@@ -27,7 +27,7 @@ bool MmsTcpStream::Start() {
 
 bool MmsTcpStream::OpenFile() {
   const std::string name = url_.path.empty() ? "" : PercentDecode(url_.path.substr(1));
-  LittleEndianWriter funnel, file;
+  base::LittleEndianWriter funnel, file;
   funnel.Zeros(8).U16(2).U16(0).Bytes(MmsText(kTransport));
   file.Zeros(8).Bytes(MmsText(name));
   return channel_.Ask(MmsCommand::kConnect, 0, 0x0004000B, MmsText(kPlayer + url_.host)) &&
@@ -36,7 +36,7 @@ bool MmsTcpStream::OpenFile() {
 }
 
 std::optional<std::string> MmsTcpStream::FetchHeader() {
-  LittleEndianWriter request;
+  base::LittleEndianWriter request;
   request.Zeros(32).U32(MmsMessage::kHeaderPacket).Zeros(4);
   if (!channel_.Send(MmsCommand::kReadHeader, 1, 0, request.bytes())) return std::nullopt;
   std::string header;
@@ -56,19 +56,19 @@ bool MmsTcpStream::Play(const std::string& header_bytes) {
   size_ = header->properties.file_size;
   packet_size_ = header->properties.packet_size;
 
-  LittleEndianWriter request;
+  base::LittleEndianWriter request;
   request.Zeros(8).U32(UINT32_MAX).U32(UINT32_MAX).Zeros(4).U32(MmsMessage::kDataPacket);
   return SwitchStreams(*header) && channel_.Send(MmsCommand::kStartPlaying, 1, 0, request.bytes());
 }
 
 bool MmsTcpStream::SwitchStreams(const AsfHeader& header) {
   const std::vector<AsfStream> streams = header.AllStreams();
-  LittleEndianWriter entries;
+  base::LittleEndianWriter entries;
   for (const AsfStream& stream : streams) {
     entries.U16(0xFFFF).U16(stream.number()).U16(stream.chosen ? 0 : 2);
   }
   // The list begins in the second prefix.
-  LittleEndianReader list(entries.bytes());
+  base::LittleEndianReader list(entries.bytes());
   const auto prefix2 = list.Number<uint32_t>();
   return channel_.Ask(MmsCommand::kStreamSwitch, static_cast<uint32_t>(streams.size()), prefix2,
                       list.rest());

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <map>
 
-#include "playcore/sources/protocols/packets/fields.h"
+#include "platform/base/fields.h"
 #include "playcore/sources/protocols/packets/receive.h"
 
 namespace playcore {
@@ -26,10 +26,10 @@ constexpr uint32_t kVideoMedia = 0xBC19EFC0;
 constexpr uint32_t kBroadcastFlag = 1;
 
 // A reader that stands at the object's data, behind its GUID and size.
-std::optional<LittleEndianReader> FindObject(std::string_view bytes, std::string_view guid) {
+std::optional<base::LittleEndianReader> FindObject(std::string_view bytes, std::string_view guid) {
   const size_t at = bytes.find(guid);
   if (at == bytes.npos || bytes.size() - at < 20) return std::nullopt;
-  return LittleEndianReader(bytes).Skip(at + 24);
+  return base::LittleEndianReader(bytes).Skip(at + 24);
 }
 
 bool ListStreams(std::string_view objects, AsfHeader* header) {

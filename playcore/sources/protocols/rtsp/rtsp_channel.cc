@@ -2,9 +2,9 @@
 
 #include <utility>
 
+#include "platform/base/fields.h"
 #include "platform/base/numbers.h"
 #include "platform/base/strings.h"
-#include "playcore/sources/protocols/packets/fields.h"
 #include "playcore/sources/protocols/packets/receive.h"
 #include "playcore/sources/protocols/transport/tunnel.h"
 
@@ -100,7 +100,7 @@ std::optional<RtspMessage> RtspChannel::Next(base::TimeDelta patience) {
       connection_.PushBack(*head);
       return ReceiveText();
     }
-    BigEndianReader fields(*head);
+    base::BigEndianReader fields(*head);
     if (fields.Bytes(1) != "$") break;
     const auto channel = fields.Number<uint8_t>();
     std::optional<std::string> frame = Receive(&connection_, fields.Number<uint16_t>());

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <bit>
 
-#include "playcore/sources/protocols/packets/fields.h"
+#include "platform/base/fields.h"
 
 namespace playcore {
 namespace {
@@ -86,7 +86,7 @@ RtspSession::Status WmsSession::ReceivePacket() {
 }
 
 bool WmsSession::AddPacket(std::string_view rtp) {
-  BigEndianReader fields(rtp);
+  base::BigEndianReader fields(rtp);
   const int sources = fields.Number<uint8_t>() & 0x0F;
   const auto flags = fields.Skip(11 + 4 * sources).Number<uint8_t>();
   fields.Skip(3 + 4 * std::popcount(flags & kOptionalFields));

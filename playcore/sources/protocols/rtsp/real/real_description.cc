@@ -3,8 +3,8 @@
 #include <charconv>
 #include <cmath>
 
+#include "platform/base/fields.h"
 #include "platform/base/strings.h"
-#include "playcore/sources/protocols/packets/fields.h"
 #include "playcore/sources/protocols/rtsp/real/asm_rule_book.h"
 
 namespace playcore {
@@ -13,9 +13,9 @@ namespace {
 // Data that begins with "MLTI" is a table: for each rule the index of its entry, then the
 // entries. Empty for a rule or an index that it lacks; without a rule, entry 0.
 std::optional<std::string> SelectData(std::string_view data, const std::vector<size_t>& rules) {
-  BigEndianReader table(data);
+  base::BigEndianReader table(data);
   if (table.Bytes(4) != "MLTI") return std::string(data);
-  BigEndianReader indexes(table.Bytes(2 * table.Number<uint16_t>()));
+  base::BigEndianReader indexes(table.Bytes(2 * table.Number<uint16_t>()));
   const int wanted = rules.empty() ? 0 : indexes.Skip(2 * rules[0]).Number<uint16_t>();
   const int entries = table.Number<uint16_t>();
   std::string_view entry;

@@ -1,6 +1,6 @@
 #include "playcore/sources/protocols/rtsp/real/real_session.h"
 
-#include "playcore/sources/protocols/packets/fields.h"
+#include "platform/base/fields.h"
 #include "playcore/sources/protocols/rtsp/real/real_challenge.h"
 #include "playcore/sources/protocols/rtsp/real/rm_headers.h"
 
@@ -67,8 +67,8 @@ RtspSession::Status RealSession::ReceivePacket() {
 }
 
 RtspSession::Status RealSession::AddPacket(std::string_view rdt) {
-  BigEndianReader fields(rdt);
-  BigEndianReader control(rdt);
+  base::BigEndianReader fields(rdt);
+  base::BigEndianReader control(rdt);
   if ((control.Number<uint8_t>() & ~kSecondStreamFlag) != kDataFlags) {
     if (control.Skip(1).Number<uint8_t>() == kStreamEndType) return Status::kFinished;
     fields.Skip(kControlPacketSize);
@@ -80,7 +80,7 @@ RtspSession::Status RealSession::AddPacket(std::string_view rdt) {
 
   const bool is_key = may_be_key && last_key_packet_ != std::pair(time_stamp, stream);
   if (is_key) last_key_packet_ = {time_stamp, stream};
-  BigEndianWriter packet;
+  base::BigEndianWriter packet;
   packet.U16(0).U16(kPacketHeaderSize + fields.rest().size()).U16(stream).U32(time_stamp);
   packet.U8(0).U8(is_key ? kKeyPacketFlag : 0).Bytes(fields.rest());
   if (!packet.ok()) return Status::kFailed;

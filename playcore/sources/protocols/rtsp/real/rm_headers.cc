@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "playcore/sources/protocols/packets/fields.h"
+#include "platform/base/fields.h"
 #include "playcore/sources/protocols/packets/receive.h"
 
 namespace playcore {
@@ -40,11 +40,11 @@ Totals Sum(const std::vector<RealStream>& streams) {
   return totals;
 }
 
-BigEndianWriter& BeginChunk(BigEndianWriter& out, std::string_view id, uint64_t size) {
+base::BigEndianWriter& BeginChunk(base::BigEndianWriter& out, std::string_view id, uint64_t size) {
   return out.Bytes(id).U32(size).U16(0);  // the version
 }
 
-void WriteContent(BigEndianWriter& out, const RealDescription& description) {
+void WriteContent(base::BigEndianWriter& out, const RealDescription& description) {
   const std::string_view texts[] = {description.title, description.author, description.copyright,
                                     description.abstract};
   size_t size = kContentSize;
@@ -53,7 +53,7 @@ void WriteContent(BigEndianWriter& out, const RealDescription& description) {
   for (std::string_view text : texts) out.U16(text.size()).Bytes(text);
 }
 
-void WriteStream(BigEndianWriter& out, const RealStream& stream) {
+void WriteStream(base::BigEndianWriter& out, const RealStream& stream) {
   const std::string& data = stream.type_specific_data;
   BeginChunk(out, "MDPR", kStreamSize + stream.name.size() + stream.mime_type.size() + data.size());
   out.U16(stream.number).U32(stream.bit_rate).U32(stream.bit_rate);
@@ -67,7 +67,7 @@ void WriteStream(BigEndianWriter& out, const RealStream& stream) {
 }  // namespace
 
 std::optional<RmHeaders> BuildRmHeaders(const RealDescription& description) {
-  BigEndianWriter middle;
+  base::BigEndianWriter middle;
   WriteContent(middle, description);
   for (const RealStream& stream : description.streams) WriteStream(middle, stream);
   if (!middle.ok()) return std::nullopt;
@@ -75,7 +75,7 @@ std::optional<RmHeaders> BuildRmHeaders(const RealDescription& description) {
   const Totals totals = Sum(description.streams);
   const uint64_t data_size = totals.packets * totals.average_packet;
   const size_t data_offset = kFileChunkSize + kPropertiesSize + middle.bytes().size();
-  BigEndianWriter out;
+  base::BigEndianWriter out;
   BeginChunk(out, ".RMF", kFileChunkSize).U32(0).U32(description.streams.size() + 4);
   BeginChunk(out, "PROP", kPropertiesSize).U32(totals.bit_rate).U32(totals.bit_rate);
   out.U32(totals.largest_packet).U32(totals.average_packet).U32(totals.packets);

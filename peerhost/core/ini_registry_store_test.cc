@@ -1,4 +1,4 @@
-#include "peerhost/service/ini_registry_store.h"
+#include "peerhost/core/ini_registry_store.h"
 
 #include <gmock/gmock.h>
 

@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-namespace playcore {
+namespace base {
 
 // A field that isn't all there is zero or empty, like every later one, and ok() turns false:
 // read a whole record, then ask once.
@@ -35,6 +35,18 @@ class FieldReader {
       value = value << 8 | static_cast<uint8_t>(field[at]);
     }
     return static_cast<T>(value);
+  }
+
+  // Seven bits a byte, the lowest first; the high bit says that more follow.
+  uint64_t VariableNumber() {
+    uint64_t value = 0;
+    for (int shift = 0; shift < 64; shift += 7) {
+      const uint8_t byte = Number<uint8_t>();
+      value |= uint64_t{byte & 0x7Fu} << shift;
+      if (byte < 0x80) return value;
+    }
+    ok_ = false;
+    return 0;
   }
 
   std::string_view rest() const { return rest_; }
@@ -81,4 +93,4 @@ using LittleEndianReader = FieldReader<std::endian::little>;
 using BigEndianWriter = FieldWriter<std::endian::big>;
 using LittleEndianWriter = FieldWriter<std::endian::little>;
 
-}  // namespace playcore
+}  // namespace base

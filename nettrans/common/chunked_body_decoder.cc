@@ -1,9 +1,9 @@
-#include "common/chunked_body_decoder.h"
+#include "nettrans/common/chunked_body_decoder.h"
 
 #include <algorithm>
 #include <charconv>
 
-namespace zenmo {
+namespace zenmo_network::detail {
 namespace {
 
 // Of a size line, and of all trailers together.
@@ -49,4 +49,4 @@ ChunkedBodyDecoder::Result ChunkedBodyDecoder::OnLine() {
   return kNeedMore;
 }
 
-}  // namespace zenmo
+}  // namespace zenmo_network::detail

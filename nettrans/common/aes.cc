@@ -1,4 +1,4 @@
-#include "common/aes.h"
+#include "nettrans/common/aes.h"
 
 #include <openssl/evp.h>
 
@@ -7,7 +7,7 @@
 
 #include "platform/base/openssl_lifetime.h"
 
-namespace zenmo {
+namespace zenmo_network::detail {
 namespace {
 
 constexpr size_t kBlock = 16;
@@ -46,4 +46,4 @@ bool AesDecrypt(std::string_view key, std::string_view vector, std::string_view 
   return Run(key, vector, cipher, plain, false);
 }
 
-}  // namespace zenmo
+}  // namespace zenmo_network::detail

@@ -1,10 +1,10 @@
-#include "common/raw_inflate.h"
+#include "nettrans/common/raw_inflate.h"
 
 #include <gtest/gtest.h>
 
 #include "tests/support/media.h"
 
-namespace zenmo {
+namespace zenmo_network::detail {
 namespace {
 
 std::string Gzip(const std::string& bytes) {
@@ -42,4 +42,4 @@ TEST(RawInflate, GivesAllBytesOrNone) {
 }
 
 }  // namespace
-}  // namespace zenmo
+}  // namespace zenmo_network::detail

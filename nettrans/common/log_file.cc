@@ -1,8 +1,8 @@
-#include "common/log_file.h"
+#include "nettrans/common/log_file.h"
 
 #include <fcntl.h>
 
-namespace zenmo {
+namespace zenmo_network::detail {
 namespace {
 
 constexpr size_t kFullBuffer = 32768;
@@ -25,4 +25,4 @@ void LogFile::Flush() {
   buffer_.clear();
 }
 
-}  // namespace zenmo
+}  // namespace zenmo_network::detail

@@ -1,4 +1,4 @@
-#include "playcore/formats/splitter/splitter_filter.h"
+#include "playcore/formats/splitter/base_splitter.h"
 
 #include <gtest/gtest.h>
 

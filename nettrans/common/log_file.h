@@ -7,7 +7,7 @@
 #include "platform/base/files.h"
 #include "platform/base/time.h"
 
-namespace zenmo {
+namespace zenmo_network::detail {
 
 // One thread at a time. What is still buffered is written at the end.
 class LogFile {
@@ -33,4 +33,4 @@ class LogFile {
   std::string buffer_;
 };
 
-}  // namespace zenmo
+}  // namespace zenmo_network::detail

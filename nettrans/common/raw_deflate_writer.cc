@@ -1,4 +1,4 @@
-#include "common/raw_deflate_writer.h"
+#include "nettrans/common/raw_deflate_writer.h"
 
 #define ZLIB_CONST
 #include <zlib.h>
@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <memory>
 
-namespace zenmo {
+namespace zenmo_network::detail {
 
 std::string RawDeflateWriter::Compress(std::string_view data) {
   constexpr int kGzipWindowBits = MAX_WBITS + 16;
@@ -32,4 +32,4 @@ std::string RawDeflateWriter::Compress(std::string_view data) {
   return packed;
 }
 
-}  // namespace zenmo
+}  // namespace zenmo_network::detail

@@ -1,6 +1,6 @@
-#include "playcore/formats/splitter/splitter_input_pin.h"
+#include "playcore/formats/splitter/base_splitter_input_pin.h"
 
-#include "playcore/formats/splitter/splitter_filter.h"
+#include "playcore/formats/splitter/base_splitter.h"
 
 namespace playcore {
 

@@ -12,7 +12,7 @@
 
 #include "platform/base/waitable_event.h"
 
-namespace zenmo {
+namespace zenmo_network::detail {
 
 class ReplyWaiter;
 
@@ -53,4 +53,4 @@ class ReplyWaiter {
   base::WaitableEvent answered_{false, false};
 };
 
-}  // namespace zenmo
+}  // namespace zenmo_network::detail

@@ -1,4 +1,4 @@
-#include "playcore/engine/players/video_window_lookup.h"
+#include "playcore/engine/graph/video_window_lookup.h"
 
 #include <gtest/gtest.h>
 #include <poll.h>

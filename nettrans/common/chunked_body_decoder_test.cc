@@ -1,10 +1,10 @@
-#include "common/chunked_body_decoder.h"
+#include "nettrans/common/chunked_body_decoder.h"
 
 #include <gtest/gtest.h>
 
 #include <vector>
 
-namespace zenmo {
+namespace zenmo_network::detail {
 namespace {
 
 TEST(ChunkedBodyDecoder, FindsTheBodyAndItsEnd) {
@@ -50,4 +50,4 @@ TEST(ChunkedBodyDecoder, FindsTheBodyAndItsEnd) {
 }
 
 }  // namespace
-}  // namespace zenmo
+}  // namespace zenmo_network::detail

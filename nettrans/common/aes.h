@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-namespace zenmo {
+namespace zenmo_network::detail {
 
 // Key and vector have 16 bytes each. False, with nothing stored, for others and
 // when the cipher text isn't one of this key.
@@ -13,4 +13,4 @@ bool AesEncrypt(std::string_view key, std::string_view vector, std::string_view 
 bool AesDecrypt(std::string_view key, std::string_view vector, std::string_view cipher,
                 std::string* plain);
 
-}  // namespace zenmo
+}  // namespace zenmo_network::detail

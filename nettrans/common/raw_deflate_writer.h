@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-namespace zenmo {
+namespace zenmo_network::detail {
 
 class RawDeflateWriter {
  public:
@@ -13,4 +13,4 @@ class RawDeflateWriter {
   static std::string Compress(std::string_view data);
 };
 
-}  // namespace zenmo
+}  // namespace zenmo_network::detail

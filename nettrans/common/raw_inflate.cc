@@ -1,4 +1,4 @@
-#include "common/raw_inflate.h"
+#include "nettrans/common/raw_inflate.h"
 
 #define ZLIB_CONST
 #include <zlib.h>
@@ -6,7 +6,7 @@
 #include <climits>
 #include <memory>
 
-namespace zenmo {
+namespace zenmo_network::detail {
 namespace {
 
 // zlib's window bits also say which header to expect.
@@ -51,4 +51,4 @@ std::optional<std::vector<uint8_t>> RawInflate(std::span<const uint8_t> input, s
   return output;
 }
 
-}  // namespace zenmo
+}  // namespace zenmo_network::detail

@@ -1,11 +1,11 @@
-#include "playcore/formats/splitter/splitter_output_pin.h"
+#include "playcore/formats/splitter/base_splitter_output_pin.h"
 
 #include <algorithm>
 #include <cstring>
 #include <thread>
 
 #include "playcore/common/structured_exception.h"
-#include "playcore/formats/splitter/splitter_filter.h"
+#include "playcore/formats/splitter/base_splitter.h"
 
 namespace playcore {
 namespace {

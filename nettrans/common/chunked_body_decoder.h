@@ -5,7 +5,7 @@
 #include <span>
 #include <string>
 
-namespace zenmo {
+namespace zenmo_network::detail {
 
 // One object for one body. It copies no data: pieces point into the input.
 class ChunkedBodyDecoder {
@@ -28,4 +28,4 @@ class ChunkedBodyDecoder {
   size_t bytes_since_data_ = 0;
 };
 
-}  // namespace zenmo
+}  // namespace zenmo_network::detail

@@ -1,6 +1,6 @@
-#include "common/reply_waiter.h"
+#include "nettrans/common/reply_waiter.h"
 
-namespace zenmo {
+namespace zenmo_network::detail {
 
 bool ReplyWaiterPool::Signal(uint64_t serial) {
   std::lock_guard hold(mutex_);
@@ -38,4 +38,4 @@ bool ReplyWaiter::Wait(std::optional<base::TimeDelta> limit) {
   return true;
 }
 
-}  // namespace zenmo
+}  // namespace zenmo_network::detail
