@@ -1,8 +1,8 @@
 #include "peerhost/core/network_core.h"
 
 #include "peerhost/client_version.h"
-#include "peerhost/identity/machine_id.h"
 #include "peerhost/core/ini_registry_store.h"
+#include "peerhost/identity/machine_id.h"
 
 namespace transfer {
 namespace {

@@ -9,11 +9,11 @@
 #include "platform/base/waitable_event.h"
 #include "platform/graph/base_filter.h"
 #include "playcore/common/se_translated_thread.h"
+#include "playcore/formats/splitter/base_splitter_input_pin.h"
+#include "playcore/formats/splitter/base_splitter_output_pin.h"
 #include "playcore/formats/splitter/media_container.h"
 #include "playcore/formats/splitter/media_seeking.h"
 #include "playcore/formats/splitter/splitter_faces.h"
-#include "playcore/formats/splitter/base_splitter_input_pin.h"
-#include "playcore/formats/splitter/base_splitter_output_pin.h"
 #include "playcore/include/base_buffering_control.h"
 #include "playcore/include/sync_media_data_pusher.h"
 
