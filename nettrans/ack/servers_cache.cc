@@ -16,7 +16,7 @@ namespace {
 using base::DictionaryValue;
 using base::Value;
 
-constexpr int64_t kLargestFile = 64 << 20;
+constexpr int64_t kLargestFile = 4 << 20;
 
 std::string Key() { return base::GetSetting("SERVERS_KEY", "OrbitLanterns#57"); }
 std::string Vector() { return base::GetSetting("SERVERS_VECTOR", "WavefieldIVSEEDX"); }

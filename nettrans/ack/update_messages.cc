@@ -21,7 +21,7 @@ using base::DictionaryValue;
 using base::Value;
 
 constexpr char kApplicationId[] = "5477";
-constexpr size_t kLargestReply = 64 << 20;
+constexpr size_t kLargestReply = 4 << 20;  // real lists have some KB
 
 std::span<uint8_t> WritableBytesOf(std::string& text) {
   return {reinterpret_cast<uint8_t*>(text.data()), text.size()};
@@ -141,6 +141,7 @@ std::optional<UpdateReply> ParseUpdateReply(std::string body, uint32_t reply_off
     if (!inflated) return std::nullopt;
     body.assign(inflated->begin(), inflated->end());
   }
+  if (body.size() > kLargestReply) return std::nullopt;
   const std::unique_ptr<Value> value = base::JSONReader::ReadWithComments(body);
   if (!value) return std::nullopt;
 

@@ -39,8 +39,8 @@ struct UpdateReply {
   std::string data;
 };
 
-// The body may be a gzip or zlib stream of up to 64 MiB. Nothing when it is no JSON
-// object, or has a member of the wrong type.
+// The body may be a gzip or zlib stream. Nothing when it unfolds to more than 4 MiB, is no
+// JSON object, or has a member of the wrong type.
 std::optional<UpdateReply> ParseUpdateReply(std::string body, uint32_t reply_offset);
 
 // The bytes of a field in Base64, unscrambled; empty for other text.

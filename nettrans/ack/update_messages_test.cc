@@ -1,10 +1,17 @@
 #include "nettrans/ack/update_messages.h"
 
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 #include <zlib.h>
 
+#include <ctime>
+
+#include "common/scramble.h"
+#include "nettrans/ack/servers.h"
+#include "nettrans/ack/servers_cache.h"
 #include "nettrans/common/raw_deflate_writer.h"
 #include "nettrans/testing/configuration_server.h"
+#include "platform/base/numbers.h"
 
 namespace zenmo_network::detail {
 namespace {
@@ -75,12 +82,51 @@ TEST(UpdateReply, IsRefusedForAWrongType) {
       {"", false},
       {"<html>", false},
       {ZlibStream("{}").substr(0, 6), false},
-      {ZlibStream("{}" + std::string(64 << 20, ' ')), false},
+      {"{}" + std::string(4 << 20, ' '), false},
+      {ZlibStream("{}" + std::string(4 << 20, ' ')), false},
   };
   for (const auto& c : cases) {
     EXPECT_EQ(ParseUpdateReply(c.body, 0).has_value(), c.is_read) << c.body.substr(0, 60);
   }
 }
+
+#ifndef ZENMO_SANITIZED  // it takes several times as much of both
+// Anybody on the way can answer the request, which goes by plain HTTP.
+TEST(UpdateReply, CostsLittleWhateverItUnfoldsTo) {
+  const auto list_of = [](std::string_view element, size_t size) {
+    std::string list = "[0";
+    while (list.size() + element.size() < size) list += element;
+    return list + "]";
+  };
+  const auto with_data = [](std::string data) {
+    zenmo::ApplyScrambleTable({reinterpret_cast<uint8_t*>(data.data()), data.size()}, 0);
+    return R"({"status":1,"data":")" + base::Base64Encode(data) + "\"}";
+  };
+  const struct {
+    const char* what;
+    std::string json;
+  } cases[] = {
+      {"60 MB of objects", list_of(",{}", 60 << 20)},
+      {"as many objects as a reply may hold", list_of(",{}", 4 << 20)},
+      {"the same, as the lists of a reply", with_data(list_of(",{}", 3'000'000))},
+      {"small members", with_data(list_of(R"(,{"":0})", 3'000'000))},
+      {"servers without names", with_data(R"([{"serverid":8,"list":[{"address":)" +
+                                          list_of(R"(,{"host":""})", 3'000'000) + "}]}]")},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const std::clock_t start = std::clock();
+    Servers servers;
+    if (const auto reply = ParseUpdateReply(ZlibStream(c.json), 0)) {
+      ServersCache(&servers).Apply(*reply);
+    }
+    EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC);
+  }
+  rusage usage;
+  getrusage(RUSAGE_SELF, &usage);
+  EXPECT_LT(usage.ru_maxrss, 350 << 10);
+}
+#endif
 
 }  // namespace
 }  // namespace zenmo_network::detail

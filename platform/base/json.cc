@@ -7,6 +7,8 @@ namespace base {
 namespace {
 
 constexpr size_t kDeepestLevel = 100;
+// Each takes up to 200 bytes, though its text may have three.
+constexpr size_t kMostValues = 1'000'000;
 
 // Builds our values from the parser's events. Each false ends the parsing.
 class Builder : public nlohmann::json_sax<nlohmann::json> {
@@ -49,6 +51,7 @@ class Builder : public nlohmann::json_sax<nlohmann::json> {
   };
 
   bool Add(Value value) {
+    if (++value_count_ > kMostValues) return false;
     if (open_.empty()) {
       result_ = std::make_unique<Value>(std::move(value));
     } else if (open_.back().is_object) {
@@ -69,6 +72,7 @@ class Builder : public nlohmann::json_sax<nlohmann::json> {
     return Add(level.is_object ? Value(std::move(level.object)) : Value(std::move(level.list)));
   }
 
+  size_t value_count_ = 0;
   std::vector<Level> open_;
   std::unique_ptr<Value> result_;
 };

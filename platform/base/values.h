@@ -115,7 +115,7 @@ class ListValue {
 class JSONReader {
  public:
   // Strict JSON in UTF-8, a byte-order mark allowed. Null for anything else,
-  // and for more than 100 levels.
+  // and for more than 100 levels or 1,000,000 values.
   static std::unique_ptr<Value> Read(std::string_view text);
   // The same, but comments in the two styles of C++ are skipped.
   static std::unique_ptr<Value> ReadWithComments(std::string_view text);

@@ -66,6 +66,10 @@ TEST(Values, ReadsStrictJsonOnly) {
   EXPECT_TRUE(JSONReader::Read("\xEF\xBB\xBF[]"));
   EXPECT_TRUE(JSONReader::Read(std::string(100, '[') + std::string(100, ']')));
   EXPECT_FALSE(JSONReader::Read(std::string(1'000'000, '[')));
+  std::string longest = "[0";
+  for (int i = 2; i < 1'000'000; ++i) longest += ",0";
+  EXPECT_TRUE(JSONReader::Read(longest + "]"));
+  EXPECT_FALSE(JSONReader::Read(longest + ",0]"));
 }
 
 }  // namespace
