@@ -5,8 +5,9 @@
 #include "platform/win32/unknown.h"
 
 struct INatCheckObserver : IUnknown {
-  // NT_RC, NT_RP or NT_SYMM. Once, on the thread that drives the commands and without
-  // any lock: it may start the next check, but must not wait for a command.
+  // NT_RC, NT_RP or NT_SYMM, or NT_UNKNOWN when the server doesn't answer, or nobody has
+  // told the core its public port yet (INetwork::SetUserInfo). Once, on the thread that drives the
+  // commands and without any lock: it may start the next check, but must not wait for a command.
   virtual void OnNatType(zenmo_network::ZNatType type) = 0;
 
  protected:

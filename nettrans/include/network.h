@@ -285,9 +285,10 @@ struct INetwork : IUnknown {
   // How a datagram of the command travels.
   virtual int32_t GetTransmissionType(int32_t command_id, int32_t length) = 0;
   virtual int32_t GetCommandClass(int32_t command_id) = 0;
-  // Needs a SetUserInfo on the started core: replies arrive through the relay client, and
-  // are compared with the public port given there. A check whose first step is unanswered
-  // never ends. A new check replaces it; GetNatType doesn't change.
+  // The observer hears the result, within 8 s for each of at most two steps. It takes a
+  // SetUserInfo on the started core: replies arrive through the relay client, and are
+  // compared with the public port given there. Without it the result is NT_UNKNOWN. A new
+  // check replaces the one under way; GetNatType doesn't change.
   virtual void StartNatCheck(uint32_t server_ip, uint16_t server_port,
                              INatCheckObserver* observer) = 0;  // 87
 

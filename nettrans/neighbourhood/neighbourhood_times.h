@@ -6,7 +6,7 @@
 namespace zenmo_network::detail {
 
 struct NeighbourhoodTimes {
-  // For the answer to a NAT request, and to the second step of a NAT check.
+  // For the answer to a NAT request, and to each step of a NAT check.
   base::TimeDelta nat_answer = base::TimeDelta::FromSeconds(8);
 
   // From one round of the relay client's work to the next.

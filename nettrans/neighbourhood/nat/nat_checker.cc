@@ -53,7 +53,9 @@ void NatChecker::SetPeerIPPort(zenmo::SocketAddress peer) {
   LogPeer(peer);
 }
 
-void NatChecker::SendCheck(uint16_t step) const {
+void NatChecker::SendCheck(uint16_t step) {
+  check_->step = step;
+  check_->step_sent = base::TimeTicks::Now();
   std::array<char, kMachineIdSize> machine_id{};
   own_.machine_id().copy(machine_id.data(), machine_id.size());
   const auto tick =
@@ -71,27 +73,24 @@ void NatChecker::ParseCheckNat304Reply(std::span<const uint8_t> reply) {
   if (result == kAnswerFromElsewhere) {
     check_->nat_type = NT_RC;
     Log("<ParseCheckNat304Reply>nat_type=NT_RC");
-  } else if (result == kAnswerToStep1 && WordOrZero(reply, kSeenPort) != check_->peer.port) {
+  } else if (result != kAnswerToStep1 || check_->peer.port == 0) {
+    return;  // no result, or no other server has told a port to compare with
+  } else if (WordOrZero(reply, kSeenPort) != check_->peer.port) {
     check_->nat_type = NT_SYMM;
     Log("<ParseCheckNat304Reply>nat_type=NT_SYMM");
-  } else if (result == kAnswerToStep1 && check_->step_2_sent.is_null()) {
+  } else if (check_->step == 1) {
     // Only once: a server may answer both steps alike.
     check_->nat_type = NT_RP;
     Log("<ParseCheckNat304Reply>nat_type=NT_RP");
-    check_->step_2_sent = base::TimeTicks::Now();
     SendCheck(2);
   }
-}
-
-bool NatChecker::IsTimeoutLastStep() const {
-  return !check_->step_2_sent.is_null() && IsLongerAgo(check_->step_2_sent, times_.nat_answer);
 }
 
 void NatChecker::Poll() {
   std::unique_lock hold(mutex_);
   if (!check_ || !check_->observer) return;
   if (check_->nat_type != NT_RC && check_->nat_type != NT_SYMM) {
-    if (!IsTimeoutLastStep()) return;
+    if (!IsLongerAgo(check_->step_sent, times_.nat_answer)) return;
     Log("<IsTimeoutLastStep>timeout");
   }
   const Check ended = *std::exchange(check_, std::nullopt);

@@ -25,14 +25,14 @@ class NatChecker {
   NatChecker(const CoreParts& core, const OwnIdentity& own, const NeighbourhoodTimes& times)
       : core_(core), own_(own), times_(times) {}
 
-  // Begins afresh: the observer of a check under way hears nothing. A check whose first
-  // step is unanswered never ends.
+  // Begins afresh: the observer of a check under way hears nothing.
   void StartNatCheck(zenmo::SocketAddress server, INatCheckObserver* observer);
   // Where other servers see this client, for the check under way.
   void SetPeerIPPort(zenmo::SocketAddress peer);
   // Counts from any sender: answering from elsewhere is the test.
   void ParseCheckNat304Reply(std::span<const uint8_t> reply);
-  // Tells the observer once the check has its result, and ends the check.
+  // Tells the observer once the check has its result or a step has gone unanswered for too
+  // long, and ends the check.
   void Poll();
 
   // Adds a line to Vadir8/nettrans_nat_check.log in the user's data folder, if somebody
@@ -45,12 +45,12 @@ class NatChecker {
     zenmo::SocketAddress server;
     zenmo::SocketAddress peer;
     ZNatType nat_type = NT_UNKNOWN;
-    base::TimeTicks step_2_sent;
+    uint16_t step = 0;  // the last one that was sent
+    base::TimeTicks step_sent;
   };
 
   // These hold the lock.
-  void SendCheck(uint16_t step) const;
-  bool IsTimeoutLastStep() const;
+  void SendCheck(uint16_t step);
 
   const CoreParts& core_;
   const OwnIdentity& own_;

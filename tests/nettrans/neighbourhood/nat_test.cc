@@ -110,6 +110,28 @@ TEST_F(NatTest, CheckSendsStep2OnceToAServerThatAnswersBothAlike) {
   EXPECT_TRUE(server_.IsQuiet());
 }
 
+TEST_F(NatTest, CheckThatCantBeJudgedReportsAnUnknownType) {
+  Start(Milliseconds(200));
+  const struct {
+    const char* what;
+    std::function<void()> prepare;
+    std::string reply;
+  } cases[] = {
+      {"nobody has logged in", [] {}, kSamePort},
+      {"the public port isn't known", [&] { network().LogIn(1, Address("127.0.0.9", 0)); },
+       kSamePort},
+      {"no answer", [&] { network().LogIn(1, kSeenAt); }, ""},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    c.prepare();
+    const auto observer = StartCheck();
+    const Endpoint::Datagram request = server_.Receive();
+    if (!c.reply.empty()) server_.Answer(request, c.reply);
+    EXPECT_EQ(observer->WaitForResult(), 3);
+  }
+}
+
 TEST_F(NatTest, CheckBeginsAfreshAlsoFromItsObserver) {
   Start(kNever);
   const auto replaced = StartCheck();
@@ -134,7 +156,7 @@ TEST_F(NatTest, LogsOnlyIntoAFileThatIsThere) {
   const std::string folder = WorkFolder("Vadir8").AsUTF8();
   const std::string log = folder + "/nettrans_nat_check.log";
   std::filesystem::create_directory(folder);
-  Start(Milliseconds(10));
+  Start(Milliseconds(200));
   EXPECT_FALSE(std::filesystem::exists(log));
 
   std::ofstream{log};
