@@ -1,4 +1,4 @@
-// A LyricFile that its maker fills before the host gets it.
+// A LyricFile that tells what it was made with.
 #pragma once
 
 #include "common/unknown.h"

@@ -125,14 +125,25 @@ bool LyricLoader::StartDownload(const Song& song, const LyricSearchContent& cand
   return sent;
 }
 
+scoped_refptr<LyricFile> LyricLoader::EnterFile(const scoped_refptr<LyricFile>& file) {
+  if (!file || !local_->AddLyricFile(file->GetPath())) return file;
+  local_->TouchLyric(file.get());
+  LyricAutoLoadInfo lyric;
+  lyric.lyric_id = file->GetLyricId();
+  lyric.offset = file->GetOffset();
+  scoped_refptr<LyricFile> known =
+      local_->FindLocalLyric(lyric, LyricSearcherByLocal::kByIdAndOffset);
+  return known ? known : file;
+}
+
 void LyricLoader::OnAutoLoadDownloaded(const Song& song, bool no_reply,
                                        const scoped_refptr<LyricFile>& file) {
   if (shut_down_) return;
-  if (file && local_->AddLyricFile(file->GetPath())) local_->TouchLyric(file.get());
+  const scoped_refptr<LyricFile> known = EnterFile(file);
   Record(&LyricLoadFlowRecorder::RecordDownloadEnd, song.request_id, false, no_reply,
          file != nullptr);
   if (file) {
-    FinishRequest(song, file, kDownloadFailed, false);
+    FinishRequest(song, known, kDownloadFailed, false);
   } else {
     FailRequest(song, kDownloadFailed);
   }
@@ -210,9 +221,9 @@ void LyricLoader::RunDownLyric(int id, const Lyric& lyric, const base::FilePath&
 void LyricLoader::OnDownLyricDone(int id, const scoped_refptr<LyricDownCompletedNotify>& notify,
                                   bool no_reply, const scoped_refptr<LyricFile>& file) {
   if (shut_down_) return;
-  if (file) local_->AddLyricFile(file->GetPath());
+  const scoped_refptr<LyricFile> known = EnterFile(file);
   Record(&LyricLoadFlowRecorder::RecordDownloadEnd, id, true, no_reply, file != nullptr);
-  if (notify) notify->OnDownCompleted(id, file != nullptr, OrEmpty(file).get());
+  if (notify) notify->OnDownCompleted(id, file != nullptr, OrEmpty(known).get());
 }
 
 std::wstring LyricLoader::MakeLyricFileName(const std::wstring& name,

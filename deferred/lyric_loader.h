@@ -62,6 +62,9 @@ class LyricLoader : public ILyricLoader, public base::RefCountedThreadSafe<Lyric
   void OnAutoSearchDone(const Song& song, SearchDoneResult result, const Candidates& candidates);
   void TakeCandidate(const Song& song, const LyricSearchContent& candidate);
   bool StartDownload(const Song& song, const LyricSearchContent& candidate);
+  // Puts a downloaded file, or null, into the index, which may know what the user made of the
+  // lyric before: that is in the result.
+  scoped_refptr<LyricFile> EnterFile(const scoped_refptr<LyricFile>& file);
   void OnAutoLoadDownloaded(const Song& song, bool no_reply, const scoped_refptr<LyricFile>& file);
   // Looks once more for anything on disk.
   void FailRequest(const Song& song, AutoLoadCode code);

@@ -22,11 +22,12 @@ LyricService::LyricService(
       third(third) {}
 
 void LyricService::Shutdown() {
+  // All are closed before a runner stops, since that first runs what is queued.
+  song_language_loader->Shutdown();
+  comment_loader->Shutdown();
   lyric_loader->Shutdown();
   recorder->Shutdown();
   if (third) third->Stop();
-  song_language_loader->Shutdown();
-  comment_loader->Shutdown();
   if (first) first->Stop();
 }
 

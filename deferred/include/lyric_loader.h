@@ -49,7 +49,9 @@ enum AutoLoadCode {
 // The three notifies are called once, on the first runner, with a file that is
 // valid for the call unless the host takes a reference.
 struct LyricAutoLoadCompletedNotify : IUnknown {
-  // `answered_locally` tells that nothing was downloaded.
+  // `answered_locally`: the index answered a `local_only` request, or has the lyric that the
+  // song had last or that the service offers. It is false after a download, and after every
+  // failure, also when another lyric on disk makes up for that.
   virtual void OnAutoLoadCompleted(int request_id, int code, LyricFile* file,
                                    bool answered_locally) = 0;
 

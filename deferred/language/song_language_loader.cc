@@ -35,6 +35,7 @@ int SongLanguageLoader::AsyncRequestSongLanguage(const base::MD5Digest& song_has
 }
 
 void SongLanguageLoader::QuerySongLanguage(const Request& request) {
+  if (responsers_.closed()) return;
   if (!model_->loaded()) {
     runner_->PostDelayedTask(
         "lyric::internal::SongLanguageLoader::QuerySongLanguage",

@@ -10,8 +10,11 @@
 namespace lyric::internal {
 
 LyricInfoModel::LyricInfoModel(scoped_refptr<ILyricPersistenceContext> store,
-                               scoped_refptr<base::SequencedTaskRunner> runner)
-    : store_(std::move(store)), runner_(std::move(runner)), loaded_(!store_) {}
+                               scoped_refptr<base::SequencedTaskRunner> runner, HasFile has_file)
+    : store_(std::move(store)),
+      runner_(std::move(runner)),
+      has_file_(std::move(has_file)),
+      loaded_(!store_) {}
 
 void LyricInfoModel::Load() {
   if (!store_ || !runner_) return;
@@ -40,16 +43,26 @@ bool LyricInfoModel::Add(const LyricInfo& file, base::FilePath* stored_path) {
   base::FilePath ignored;
   base::FilePath& path = stored_path ? *stored_path : ignored;
   path = file.path;
-  if (FindByPathDigest(file.path_digest)) return true;
-  if (const LyricInfo* same_lyric = Find(file.lyric_id, file.offset)) {
+  const auto same_path = records_.get<PathDigest>().find(file.path_digest);
+  const bool is_known = same_path != records_.get<PathDigest>().end();
+  if (is_known && same_path->lyric_id == file.lyric_id && same_path->offset == file.offset) {
+    return true;
+  }
+  const LyricInfo* same_lyric = Find(file.lyric_id, file.offset);
+  if (same_lyric && has_file_(*same_lyric)) {
     path = same_lyric->path;
     return true;
   }
   LyricInfo record = file;
-  record.real_offset = file.offset;
+  record.real_offset = same_lyric ? same_lyric->real_offset : file.offset;
+  const base::FilePath missing = same_lyric ? same_lyric->path : base::FilePath();
   record.last_used_time = record.last_checked_time = base::Time::Now();
   ReadFileName(&record);
-  if (Insert(record)) return true;
+  if (is_known ? Update(&*same_path, [&record](LyricInfo& old) { old = record; })
+               : Insert(record)) {
+    if (!missing.empty()) DeleteByPath(missing);
+    return true;
+  }
   path = base::FilePath();
   return false;
 }
@@ -61,29 +74,32 @@ bool LyricInfoModel::Insert(const LyricInfo& record) {
 std::optional<LyricInfo> LyricInfoModel::FindByPathDigest(
     const base::MD5Digest& path_digest) const {
   auto found = records_.get<PathDigest>().find(path_digest);
-  if (found == records_.get<PathDigest>().end()) return {};
+  if (found == records_.get<PathDigest>().end() || !has_file_(*found)) return {};
   return *found;
 }
 
 std::optional<LyricInfo> LyricInfoModel::FindByIdAndOffset(int lyric_id,
                                                            base::TimeDelta offset) const {
   const LyricInfo* record = Find(lyric_id, offset);
-  return record ? std::optional(*record) : std::nullopt;
+  return record && has_file_(*record) ? std::optional(*record) : std::nullopt;
 }
 
 std::vector<LyricInfo> LyricInfoModel::FindByTitleAndWords(const std::wstring& title,
                                                            const std::vector<std::wstring>& singers,
                                                            const base::MD5Digest& song_hash) const {
   if (!IsAbsent(song_hash)) {
-    auto song = records_.get<SongHash>().find(song_hash);
-    if (song != records_.get<SongHash>().end()) return {*song};
+    auto [first, last] = records_.get<SongHash>().equal_range(song_hash);
+    auto song = std::find_if(first, last, has_file_);
+    if (song != last) return {*song};
   }
   std::vector<LyricInfo> result;
   auto [first, last] = records_.get<Title>().equal_range(title);
-  std::copy_if(first, last, std::back_inserter(result), [&singers](const LyricInfo& record) {
-    return std::ranges::all_of(record.singers, [&singers](const std::wstring& singer) {
-      return std::ranges::find(singers, singer) != singers.end();
-    });
+  std::copy_if(first, last, std::back_inserter(result), [&](const LyricInfo& record) {
+    return std::ranges::all_of(record.singers,
+                               [&singers](const std::wstring& singer) {
+                                 return std::ranges::find(singers, singer) != singers.end();
+                               }) &&
+           has_file_(record);
   });
   return result;
 }
@@ -97,7 +113,8 @@ std::vector<LyricInfo> LyricInfoModel::FindByPathText(const std::wstring& text,
   for (const LyricInfo& record : records_.get<PathDigest>()) {
     const std::wstring path = base::ToUpperASCII(record.path.value());
     if (std::ranges::any_of(
-            words, [&path](const std::wstring& word) { return path.find(word) != path.npos; })) {
+            words, [&path](const std::wstring& word) { return path.find(word) != path.npos; }) &&
+        has_file_(record)) {
       result.push_back(record);
     }
   }
@@ -155,13 +172,17 @@ const LyricInfo* LyricInfoModel::Find(const base::FilePath& path) const {
 
 const LyricInfo* LyricInfoModel::Find(int lyric_id, base::TimeDelta offset) const {
   if (lyric_id == 0) return nullptr;
-  auto [first, last] = records_.get<LyricId>().equal_range(lyric_id);
-  auto found = std::find_if(first, last,
-                            [offset](const LyricInfo& record) { return record.offset == offset; });
-  return found == last ? nullptr : &*found;
+  const LyricInfo* missing = nullptr;
+  for (auto [record, last] = records_.get<LyricId>().equal_range(lyric_id); record != last;
+       ++record) {
+    if (record->offset != offset) continue;
+    if (has_file_(*record)) return &*record;
+    if (!missing) missing = &*record;
+  }
+  return missing;
 }
 
-// None of what is changed here is a key.
+// The path digest is never changed here.
 template <class Change>
 bool LyricInfoModel::Update(const LyricInfo* record, Change change) {
   if (!record) return false;

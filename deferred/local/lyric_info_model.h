@@ -1,6 +1,9 @@
 // The records of all known lyric files: the host's store in memory, with the
 // keys that look-ups need. Every change goes to the store first.
 //
+// No look-up finds a record whose file is missing. It stays, as the drive may only
+// be unplugged, until another file with its lyric is added.
+//
 // Used on its runner only, once loaded() is true there. Results are copies.
 #pragma once
 
@@ -8,6 +11,7 @@
 #include <boost/multi_index/ordered_index.hpp>
 #include <boost/multi_index/sequenced_index.hpp>
 #include <boost/multi_index_container.hpp>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -22,9 +26,11 @@ namespace lyric::internal {
 
 class LyricInfoModel : public base::RefCountedThreadSafe<LyricInfoModel> {
  public:
+  using HasFile = std::function<bool(const LyricInfo&)>;
+
   // Without a store the model is loaded at once, and nothing can be added.
   LyricInfoModel(scoped_refptr<ILyricPersistenceContext> store,
-                 scoped_refptr<base::SequencedTaskRunner> runner);
+                 scoped_refptr<base::SequencedTaskRunner> runner, HasFile has_file);
 
   // Asks the store for its records. Once, on any thread.
   void Load();
@@ -34,7 +40,9 @@ class LyricInfoModel : public base::RefCountedThreadSafe<LyricInfoModel> {
 
   // Enters a file of which id, path, path digest, total and offset are known.
   // True also when it is there already, or another file with the same lyric:
-  // `stored_path` tells which. False when the store refuses.
+  // `stored_path` tells which. A new file takes the place of one that had its path,
+  // and of a missing one with its lyric, whose real offset it keeps. False when the
+  // store refuses.
   bool Add(const LyricInfo& file, base::FilePath* stored_path = nullptr);
   // Puts a record back as it is.
   bool Insert(const LyricInfo& record);
@@ -49,7 +57,7 @@ class LyricInfoModel : public base::RefCountedThreadSafe<LyricInfoModel> {
                                              const base::MD5Digest& song_hash) const;
   // Those whose stored path contains the text, or one of its words.
   std::vector<LyricInfo> FindByPathText(const std::wstring& text, bool any_word) const;
-  // In the order of adding.
+  // In the order of adding, with those whose files are missing.
   std::vector<LyricInfo> ListAll() const;
 
   // False when there is no such record, or the store refuses the change. The
@@ -102,12 +110,14 @@ class LyricInfoModel : public base::RefCountedThreadSafe<LyricInfoModel> {
 
   // The first record, or null.
   const LyricInfo* Find(const base::FilePath& path) const;
+  // The first whose file is there; when there is none, the first.
   const LyricInfo* Find(int lyric_id, base::TimeDelta offset) const;
   template <class Change>
   bool Update(const LyricInfo* record, Change change);
 
   const scoped_refptr<ILyricPersistenceContext> store_;
   const scoped_refptr<base::SequencedTaskRunner> runner_;
+  const HasFile has_file_;
   Records records_;
   bool loaded_;
   bool store_was_empty_ = false;

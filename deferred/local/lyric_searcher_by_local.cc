@@ -33,7 +33,9 @@ LyricSearcherByLocal::LyricSearcherByLocal(scoped_refptr<base::SequencedTaskRunn
     : config_(std::move(config)),
       first_(std::move(first)),
       second_(std::move(second)),
-      model_(zenmo::Make<LyricInfoModel>(std::move(store), first_)) {
+      model_(zenmo::Make<LyricInfoModel>(std::move(store), first_, [this](const LyricInfo& record) {
+        return IsFile(ResolveLyricPath(record.path));
+      })) {
   model_->Load();
 }
 
@@ -58,12 +60,10 @@ scoped_refptr<LyricFile> LyricSearcherByLocal::FindLocalLyric(const LyricAutoLoa
     if (found) offset = found->offset;
   }
   if (!found) return nullptr;
-  base::FilePath path = ResolveLyricPath(found->path);
-  if (!IsFile(path)) return nullptr;
-  return zenmo::Make<LyricFileImpl>(path, found->lyric_id, offset, found->real_offset);
+  return zenmo::Make<LyricFileImpl>(ResolveLyricPath(found->path), found->lyric_id, offset,
+                                    found->real_offset);
 }
 
-// Records of missing files are deleted on the way.
 std::optional<LyricInfo> LyricSearcherByLocal::FindLyricByName(const LyricAutoLoadInfo& song) {
   std::vector<std::wstring> singers = SplitAndTrimWords(song.name);
   std::wstring title;
@@ -72,9 +72,7 @@ std::optional<LyricInfo> LyricSearcherByLocal::FindLyricByName(const LyricAutoLo
     singers.pop_back();
   }
   for (const LyricInfo& record : model_->FindByTitleAndWords(title, singers, song.song_hash)) {
-    if (!FitsDuration(record, song.duration)) continue;
-    if (base::PathExists(ResolveLyricPath(record.path))) return record;
-    model_->DeleteByPath(record.path);
+    if (FitsDuration(record, song.duration)) return record;
   }
   return {};
 }
@@ -137,10 +135,8 @@ void LyricSearcherByLocal::SearchLyrics(const std::wstring& text, bool any_word,
   if (!model_->loaded() || !notify) return;
   std::vector<scoped_refptr<LyricFile>> files;
   for (const LyricInfo& record : model_->FindByPathText(text, any_word)) {
-    base::FilePath path = ResolveLyricPath(record.path);
-    if (!IsFile(path)) continue;
-    files.push_back(
-        zenmo::Make<LyricFileImpl>(path, record.lyric_id, record.offset, record.real_offset));
+    files.push_back(zenmo::Make<LyricFileImpl>(ResolveLyricPath(record.path), record.lyric_id,
+                                               record.offset, record.real_offset));
   }
   notify->OnLyricsFound(files);
 }
@@ -240,9 +236,7 @@ void LyricSearcherByLocal::ApplyScannedLyrics(const std::vector<LyricInfo>& foun
   if (shut_down_) return;
   std::vector<LyricInfo> known = model_->ListAll();
   model_->DeleteAll();
-  for (const LyricInfo& record : known) {
-    if (base::PathExists(ResolveLyricPath(record.path))) model_->Insert(record);
-  }
+  for (const LyricInfo& record : known) model_->Insert(record);
   for (const LyricInfo& file : found) model_->Add(file);
 }
 
@@ -253,9 +247,10 @@ void LyricSearcherByLocal::CheckStaleLyricInfos() {
   for (const LyricInfo& record : model_->ListAll()) {
     if (shut_down_) return;
     if (now - record.last_checked_time <= config->GetPeriod2()) continue;
-    if (base::PathExists(ResolveLyricPath(record.path))) {
+    const base::FilePath path = ResolveLyricPath(record.path);
+    if (IsFile(path)) {
       model_->MarkCheckedByPath(record.path);
-    } else {
+    } else if (base::DirectoryExists(path.DirName())) {  // else its drive may be unplugged
       model_->DeleteByPath(record.path);
     }
   }

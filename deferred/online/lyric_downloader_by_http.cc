@@ -4,9 +4,7 @@
 
 #include "common/lyric_service_reply.h"
 #include "deferred/lyric_file_impl.h"
-#include "deferred/online/network_response_helper.h"
 #include "deferred/online/query_string.h"
-#include "deferred/run_on.h"
 #include "deferred/text/lyric_parser.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
@@ -63,50 +61,10 @@ base::FilePath SaveLyricFile(const std::string& payload, const LyricDownloaderBy
   return path;
 }
 
-}  // namespace
-
-LyricDownloaderByHTTP::LyricDownloaderByHTTP(scoped_refptr<INetworkContext> network,
-                                             base::WeakPtr<LyricConfigManager> config,
-                                             scoped_refptr<base::SequencedTaskRunner> runner)
-    : network_(std::move(network)), config_(std::move(config)), runner_(std::move(runner)) {}
-
-bool LyricDownloaderByHTTP::RequestDownload(int request_id, const Lyric& lyric,
-                                            const base::FilePath& target, Done done) {
-  scoped_refptr<LyricConfigManager> config = config_.Lock();
-  std::string url = config ? config->GetDownloadUrl() : "";
-  if (url.empty() || lyric.accesskey.empty() || !pending_.Add(request_id, std::move(done))) {
-    return false;
-  }
-  std::string query;
-  AppendQueryInt("ver", 1, &query);
-  AppendQueryText("client", "pc", &query);
-  AppendQueryInt("id", lyric.id, &query);
-  AppendQueryText("accesskey", zenmo::EncodeAccessKey(lyric.accesskey), &query);
-  AppendQueryText("fmt", "krc", &query);
-  AppendQueryText("charset", "utf8", &query);
-  bool sent = HttpGet(network_.get(), url + "?" + FinishQuery(query),
-                      base::Bind(&LyricDownloaderByHTTP::DownloadLyricSafeCallbackOnVector,
-                                 weak_factory_.GetWeakPtr(), request_id, lyric, target));
-  if (!sent) pending_.Take(request_id);
-  return sent;
-}
-
-void LyricDownloaderByHTTP::DownloadLyricSafeCallbackOnVector(int request_id, const Lyric& lyric,
-                                                              const base::FilePath& target,
-                                                              NetworkErrorType type,
-                                                              const std::string& body) {
-  if (pending_.closed()) return;
-  RunOn(runner_, "lyric::internal::LyricDownloaderByHTTP::DownloadLyricSafeCallbackOnVector",
-        base::Bind(&LyricDownloaderByHTTP::OnDownloadReply, weak_factory_.GetWeakPtr(), request_id,
-                   lyric, target, type, body));
-}
-
 // Only kNoReply counts as no answer: with any other type the body decides.
-void LyricDownloaderByHTTP::OnDownloadReply(int request_id, const Lyric& lyric,
-                                            const base::FilePath& target, NetworkErrorType type,
-                                            const std::string& body) {
-  Done done = pending_.Take(request_id);
-  if (!done) return;
+void StoreReply(const LyricDownloaderByHTTP::Lyric& lyric, const base::FilePath& target,
+                const LyricDownloaderByHTTP::Done& done, NetworkErrorType type,
+                const std::string& body) {
   if (type == NetworkErrorType::kNoReply) {
     done(true, nullptr);
     return;
@@ -117,6 +75,24 @@ void LyricDownloaderByHTTP::OnDownloadReply(int request_id, const Lyric& lyric,
     file = zenmo::Make<LyricFileImpl>(path, lyric.id, lyric.adjust, lyric.adjust);
   }
   done(false, file);
+}
+
+}  // namespace
+
+bool LyricDownloaderByHTTP::RequestDownload(int request_id, const Lyric& lyric,
+                                            const base::FilePath& target, Done done) {
+  scoped_refptr<LyricConfigManager> config = config_.Lock();
+  if (!config || lyric.accesskey.empty()) return false;
+  std::string query;
+  AppendQueryInt("ver", 1, &query);
+  AppendQueryText("client", "pc", &query);
+  AppendQueryInt("id", lyric.id, &query);
+  AppendQueryText("accesskey", zenmo::EncodeAccessKey(lyric.accesskey), &query);
+  AppendQueryText("fmt", "krc", &query);
+  AppendQueryText("charset", "utf8", &query);
+  return Request(request_id, config->GetDownloadUrl(), FinishQuery(query),
+                 "lyric::internal::LyricDownloaderByHTTP::DownloadLyricSafeCallbackOnVector",
+                 base::Bind(StoreReply, lyric, target, std::move(done)));
 }
 
 }  // namespace lyric::internal

@@ -1,11 +1,7 @@
 #include "deferred/online/lyric_searcher_by_http.h"
 
-#include <utility>
-
 #include "common/lyric_service_reply.h"
-#include "deferred/online/network_response_helper.h"
 #include "deferred/online/query_string.h"
-#include "deferred/run_on.h"
 #include "platform/base/encodings.h"
 #include "platform/base/numbers.h"
 
@@ -34,46 +30,8 @@ SearchDoneResult ResultOf(int status) {
   }
 }
 
-}  // namespace
-
-LyricSearcherByHTTP::LyricSearcherByHTTP(scoped_refptr<INetworkContext> network,
-                                         base::WeakPtr<LyricConfigManager> config,
-                                         scoped_refptr<base::SequencedTaskRunner> runner)
-    : network_(std::move(network)), config_(std::move(config)), runner_(std::move(runner)) {}
-
-bool LyricSearcherByHTTP::RequestSearch(int request_id, bool manual, const std::wstring& keyword,
-                                        base::TimeDelta duration, const base::MD5Digest& song_hash,
-                                        Done done) {
-  scoped_refptr<LyricConfigManager> config = config_.Lock();
-  std::string url = config ? config->GetSearchUrl() : "";
-  if (url.empty() || !pending_.Add(request_id, std::move(done))) return false;
-
-  std::string query;
-  AppendQueryInt("ver", 1, &query);
-  AppendQueryText("man", manual ? "yes" : "no", &query);
-  AppendQueryText("client", "pc", &query);
-  AppendQueryText("keyword", url::EncodeURIComponent(base::WideToUTF8(keyword)), &query);
-  AppendQueryInt("duration", static_cast<int>(duration.InMilliseconds()), &query);
-  AppendQueryDigest("hash", song_hash, &query);
-  bool sent = HttpGet(network_.get(), url + "?" + FinishQuery(query),
-                      base::Bind(&LyricSearcherByHTTP::SearchLyricSafeCallbackOnVector,
-                                 weak_factory_.GetWeakPtr(), request_id));
-  if (!sent) pending_.Take(request_id);
-  return sent;
-}
-
-void LyricSearcherByHTTP::SearchLyricSafeCallbackOnVector(int request_id, NetworkErrorType type,
-                                                          const std::string& body) {
-  if (pending_.closed()) return;
-  RunOn(runner_, "lyric::internal::LyricSearcherByHTTP::SearchLyricSafeCallbackOnVector",
-        base::Bind(&LyricSearcherByHTTP::OnSearchReply, weak_factory_.GetWeakPtr(), request_id,
-                   type, body));
-}
-
-void LyricSearcherByHTTP::OnSearchReply(int request_id, NetworkErrorType type,
-                                        const std::string& body) {
-  Done done = pending_.Take(request_id);
-  if (!done) return;
+void ReadReply(const LyricSearcherByHTTP::Done& done, NetworkErrorType type,
+               const std::string& body) {
   if (type != NetworkErrorType::kReplied) {
     done(SearchDoneResult::kNoReply, {});
     return;
@@ -87,6 +45,25 @@ void LyricSearcherByHTTP::OnSearchReply(int request_id, NetworkErrorType type,
     for (const auto& candidate : reply.candidates) contents.push_back(ContentOf(candidate));
   }
   done(result, contents);
+}
+
+}  // namespace
+
+bool LyricSearcherByHTTP::RequestSearch(int request_id, bool manual, const std::wstring& keyword,
+                                        base::TimeDelta duration, const base::MD5Digest& song_hash,
+                                        Done done) {
+  scoped_refptr<LyricConfigManager> config = config_.Lock();
+  if (!config) return false;
+  std::string query;
+  AppendQueryInt("ver", 1, &query);
+  AppendQueryText("man", manual ? "yes" : "no", &query);
+  AppendQueryText("client", "pc", &query);
+  AppendQueryText("keyword", url::EncodeURIComponent(base::WideToUTF8(keyword)), &query);
+  AppendQueryInt("duration", static_cast<int>(duration.InMilliseconds()), &query);
+  AppendQueryDigest("hash", song_hash, &query);
+  return Request(request_id, config->GetSearchUrl(), FinishQuery(query),
+                 "lyric::internal::LyricSearcherByHTTP::SearchLyricSafeCallbackOnVector",
+                 base::Bind(ReadReply, std::move(done)));
 }
 
 }  // namespace lyric::internal

@@ -5,11 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "deferred/include/host_contexts.h"
 #include "deferred/include/lyric_loader.h"
-#include "deferred/lyric_config_manager.h"
-#include "deferred/online/pending_requests.h"
-#include "platform/base/task_runner.h"
+#include "deferred/online/lyric_service_requester.h"
 
 namespace lyric::internal {
 
@@ -21,35 +18,17 @@ enum class SearchDoneResult {
   kUnreadable = 4,
 };
 
-class LyricSearcherByHTTP : public base::RefCountedThreadSafe<LyricSearcherByHTTP> {
+class LyricSearcherByHTTP : public LyricServiceRequester {
  public:
   // The candidates come best first.
   using Done = std::function<void(SearchDoneResult, const std::vector<LyricSearchContent>&)>;
 
-  LyricSearcherByHTTP(scoped_refptr<INetworkContext> network,
-                      base::WeakPtr<LyricConfigManager> config,
-                      scoped_refptr<base::SequencedTaskRunner> runner);
+  using LyricServiceRequester::LyricServiceRequester;
 
   // Any thread. True: `done` is called once, on the runner, unless Shutdown
   // comes first. False: nothing was sent, and it isn't called.
   bool RequestSearch(int request_id, bool manual, const std::wstring& keyword,
                      base::TimeDelta duration, const base::MD5Digest& song_hash, Done done);
-
-  void Shutdown() { pending_.Close(); }
-
- private:
-  friend class base::RefCountedThreadSafe<LyricSearcherByHTTP>;
-  ~LyricSearcherByHTTP() = default;
-
-  void SearchLyricSafeCallbackOnVector(int request_id, NetworkErrorType type,
-                                       const std::string& body);
-  void OnSearchReply(int request_id, NetworkErrorType type, const std::string& body);
-
-  const scoped_refptr<INetworkContext> network_;
-  const base::WeakPtr<LyricConfigManager> config_;
-  const scoped_refptr<base::SequencedTaskRunner> runner_;
-  PendingRequests<Done> pending_;
-  base::WeakPtrFactory<LyricSearcherByHTTP> weak_factory_{this};
 };
 
 }  // namespace lyric::internal

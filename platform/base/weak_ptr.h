@@ -9,7 +9,6 @@
 
 namespace base {
 
-// What an object and its weak references share.
 template <class T>
 class WeakPtr {
  public:
@@ -26,6 +25,7 @@ class WeakPtr {
  private:
   template <class>
   friend class WeakPtrFactory;
+  // What an object and its weak references share. The object takes itself out at its end.
   struct Link {
     std::mutex mutex;
     T* object;

@@ -1,3 +1,5 @@
+#include <thread>
+
 #include "deferred/include/lyric_upload_manager.h"
 #include "deferred/include/lyric_vote_manager.h"
 #include "platform/base/values.h"
@@ -113,6 +115,23 @@ TEST_F(LyricHostTest, SongLanguagesWaitForASlowStore) {
   language_store_->waiting->OnQueryResult({{HashOf("a"), 9, base::Time::Now()}});
   EXPECT_EQ(notify->languages.Take(), (Language{1, true, 9}));
   EXPECT_TRUE(network_->posted.TakeAll().empty());
+}
+
+TEST_F(LyricHostTest, AShutdownSendsNoQueuedLanguageRequests) {
+  Init();
+  network_->Answer("http://languages", {});
+  Mailbox<bool> gate;
+  third_->PostTask(FROM_HERE, [&gate] { gate.Take(); });
+  auto notify = zenmo::Make<LanguageNotify>();
+  const auto request = [&] {
+    return storage_->song_language_loader()->AsyncRequestSongLanguage(HashOf("a"), notify.get());
+  };
+  for (int i = 0; i < 100; ++i) request();
+  std::thread shutdown([this] { storage_->ShutdownService(); });
+  while (request() != -1) std::this_thread::yield();
+  gate.Put(true);
+  shutdown.join();
+  EXPECT_EQ(network_->posted.TakeAll().size(), 0u);
 }
 
 TEST_F(LyricHostTest, SongLanguageFailuresAnswerOther) {

@@ -271,21 +271,64 @@ TEST_F(StoredLyrics, WhatIsAddedDuringAScanStays) {
   lyric::LyricInfo kept = lyric_store_->inserted.Take();
   EXPECT_EQ(kept.path, elsewhere);
   EXPECT_EQ(kept.real_offset, Ms(77));
+  EXPECT_EQ(lyric_store_->inserted.Take().path, gone) << "its drive may only be unplugged";
   EXPECT_EQ(lyric_store_->inserted.Take().path.value(), L"scanned.krc");
   EXPECT_EQ(Load({.lyric_id = 2}, true).code, lyric::kLyricFound);
   EXPECT_EQ(Load({.lyric_id = 3}, true).code, lyric::kNoLyric);
 }
 
+TEST_F(StoredLyrics, AMissingFileHidesNoOther) {
+  WriteFile(L"there.krc", "");
+  lyric_store_->records = {Record(L"gone.krc", 1), Record(L"there.krc", 1)};
+  const base::MD5Digest hash = HashOf("song");
+  for (const auto& record : lyric_store_->records) {
+    record->title = L"Title";
+    record->song_hash = hash;
+  }
+  Init();
+  const struct {
+    const char* what;
+    lyric::LyricAutoLoadInfo song;
+  } cases[] = {
+      {"by path, then by id", {.lyric_id = 1, .path_digest = HashOf("gone.krc")}},
+      {"by path, then by hash", {.song_hash = hash, .path_digest = HashOf("gone.krc")}},
+      {"by id", {.lyric_id = 1}},
+      {"by hash", {.song_hash = hash}},
+      {"by name", {.name = L"A - Title"}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    EXPECT_EQ(Load(c.song, true).file->GetPath(), folder_.Append(L"there.krc"));
+  }
+  EXPECT_TRUE(lyric_store_->deleted.TakeAll().empty());
+}
+
+TEST_F(StoredLyrics, ANewFileTakesThePlaceOfAMissingOne) {
+  lyric_store_->records = {Record(L"old name.krc", 7), Record(L"OTHER.KRC", 8)};
+  lyric_store_->records[0]->real_offset = Ms(77);
+  Init();
+  ASSERT_TRUE(Add(WriteFile(L"new name.krc", PackKrc("[id:$00000007]"))));
+  EXPECT_EQ(lyric_store_->deleted.Take().value(), L"old name.krc");
+  Loaded moved = Load({.lyric_id = 7}, true);
+  EXPECT_EQ(moved.file->GetPath().BaseName().value(), L"new name.krc");
+  EXPECT_EQ(moved.file->GetRealOffset(), Ms(77));
+
+  ASSERT_TRUE(Add(WriteFile(L"OTHER.KRC", PackKrc("[id:$00000009]"))));
+  EXPECT_EQ(lyric_store_->updated.Take().lyric_id, 9);
+  EXPECT_EQ(Load({.lyric_id = 9}, true).code, lyric::kLyricFound);
+  EXPECT_EQ(Load({.lyric_id = 8}, true).code, lyric::kNoLyric);
+}
+
 TEST_F(StoredLyrics, LooksAfterFilesNotCheckedForLong) {
   WriteFile(L"old.krc", "");
   WriteFile(L"young.krc", "");
-  lyric_store_->records = {Record(L"old.krc", 1), Record(L"missing.krc", 2),
-                           Record(L"young.krc", 3), nullptr};
+  lyric_store_->records = {Record(L"old.krc", 1), Record(L"/an unplugged drive/a.krc", 4),
+                           Record(L"missing.krc", 2), Record(L"young.krc", 3), nullptr};
   const base::Time now = base::Time::Now();
-  for (int i : {0, 1}) {
+  for (int i : {0, 1, 2}) {
     lyric_store_->records[i]->last_checked_time = now - base::TimeDelta::FromDays(61);
   }
-  lyric_store_->records[2]->last_checked_time = now - base::TimeDelta::FromDays(59);
+  lyric_store_->records[3]->last_checked_time = now - base::TimeDelta::FromDays(59);
   Init();
   Load({.name = L"starts - the check"}, true);
   EXPECT_EQ(lyric_store_->deleted.Take().value(), L"missing.krc");
@@ -294,6 +337,7 @@ TEST_F(StoredLyrics, LooksAfterFilesNotCheckedForLong) {
   EXPECT_GE(checked.last_checked_time, now);
   Load({.name = L"comes after - the check"}, true);
   EXPECT_TRUE(lyric_store_->updated.TakeAll().empty());
+  EXPECT_TRUE(lyric_store_->deleted.TakeAll().empty());
 }
 
 }  // namespace
