@@ -7,7 +7,8 @@ namespace test {
 
 // The path of a file in the test program's own folder:
 //   MakeMedia("tone.mp3", "-f lavfi -i sine=440:r=44100 -t 3 -b:a 128k")
-// Throws when ffmpeg fails.
+// Throws when ffmpeg fails. A clip that is made of nothing but its arguments is taken from the
+// folder ZENMO_TEST_CLIPS, if that is set and an earlier test has made it.
 std::string MakeMedia(const std::string& name, const std::string& ffmpeg_arguments);
 
 // The same folder, for what a test writes itself.
