@@ -10,7 +10,7 @@
 namespace base {
 
 // A field that isn't all there is zero or empty, like every later one, and ok() turns false:
-// read a whole record, then ask once.
+// read a whole record, then ask once. Nothing is left then, so a loop over records ends.
 template <std::endian kOrder>
 class FieldReader {
  public:
@@ -19,7 +19,7 @@ class FieldReader {
   std::string_view Bytes(uint64_t count) {
     ok_ = ok_ && count <= rest_.size();
     const std::string_view field = rest_.substr(0, ok_ ? count : 0);
-    rest_.remove_prefix(field.size());
+    rest_.remove_prefix(ok_ ? count : rest_.size());
     return field;
   }
   FieldReader& Skip(uint64_t count) {
