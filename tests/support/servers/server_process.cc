@@ -61,10 +61,7 @@ ServerProcess::ServerProcess() : folder_(fs::temp_directory_path() / "zenmo-serv
 }
 
 ServerProcess::~ServerProcess() {
-  if (process_ > 0) {
-    kill(process_, SIGKILL);
-    waitpid(process_, nullptr, 0);
-  }
+  Stop();
   std::error_code ignored;
   fs::remove_all(folder_, ignored);
 }
@@ -86,6 +83,10 @@ std::string ServerProcess::Read(const std::string& name) const {
 }
 
 void ServerProcess::Start(std::vector<std::string> command, const std::string& ip) {
+  Start(std::move(command), [&] { return TcpConnection::Connect(port(), ip).has_value(); });
+}
+
+void ServerProcess::Start(std::vector<std::string> command, const std::function<bool()>& is_up) {
   command[0] = FindProgram(command[0]);
   std::vector<char*> arguments;
   for (std::string& word : command) arguments.push_back(word.data());
@@ -95,10 +96,17 @@ void ServerProcess::Start(std::vector<std::string> command, const std::string& i
   if (process_ == 0) BecomeServer(folder_.c_str(), arguments.data());
   const bool settled = Eventually([&] {
     if (process_ > 0 && waitpid(process_, nullptr, WNOHANG) != 0) process_ = 0;
-    return process_ <= 0 || TcpConnection::Connect(port(), ip);
+    return process_ <= 0 || is_up();
   });
   if (!settled || process_ <= 0)
     throw std::runtime_error(command[0] + " didn't start: " + Read("output"));
+}
+
+void ServerProcess::Stop() {
+  if (process_ <= 0) return;
+  kill(process_, SIGKILL);
+  waitpid(process_, nullptr, 0);
+  process_ = 0;
 }
 
 std::vector<std::string> ServerProcess::WaitForLines(const std::string& name, std::string_view text,

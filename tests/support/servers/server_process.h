@@ -4,6 +4,7 @@
 
 #include <sys/types.h>
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -33,6 +34,10 @@ class ServerProcess {
   // Runs the program in the folder, with what it prints in the file "output", and
   // returns when the port takes connections.
   void Start(std::vector<std::string> command, const std::string& ip = "127.0.0.1");
+  // The same for a server without a port: returns when it `is_up`.
+  void Start(std::vector<std::string> command, const std::function<bool()>& is_up);
+  // Ends it as a crash would. It can start again.
+  void Stop();
 
   // The lines of a file that hold the text, once there are so many: servers log a
   // request after they have answered it.

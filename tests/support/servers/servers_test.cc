@@ -1,8 +1,11 @@
 // The servers that other tests rely on, as curl sees them.
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
 #include "tests/support/media.h"
 #include "tests/support/servers/nginx.h"
+#include "tests/support/servers/pipewire.h"
 #include "tests/support/servers/scripted_server.h"
 #include "tests/support/servers/tinyproxy.h"
 
@@ -34,6 +37,24 @@ TEST(TestServers, TinyproxyAsksForItsLogin) {
   EXPECT_EQ(server.WaitForRequests(1)[0].body, "a=1");
   EXPECT_THAT(proxy.WaitForRequests(1), testing::ElementsAre("POST " + server.Url() + " HTTP/1.1"));
   EXPECT_EQ(Curl(through + "-U name:wrong " + server.Url()), "failed");
+}
+
+TEST(TestServers, PipeWirePlaysOnTheSinkThatIsNamed) {
+  const auto is_loud = [](const std::vector<int16_t>& samples) {
+    return std::ranges::max(samples) > 1000;
+  };
+  PipeWire server;
+  for (int start = 1; start <= 2; ++start) {
+    for (const PipeWire::Sink sink : {PipeWire::kStereo, PipeWire::kSurround}) {
+      EXPECT_FALSE(is_loud(server.Heard(sink)));
+      const std::string play =
+          "timeout 20 ffmpeg -nostdin -v error -f lavfi -i sine=d=0.5 -f alsa '";
+      EXPECT_EQ(system((play + server.Device(sink) + "'").c_str()), 0);
+      EXPECT_TRUE(is_loud(server.Heard(sink)));
+    }
+    server.Stop();
+    server.Start();
+  }
 }
 
 }  // namespace
