@@ -81,7 +81,7 @@ BENCHMARK(BassPath);
 
 void ConvolverWithTwoSeconds(benchmark::State& state) {
   dsp::COrvexIR convolver;
-  convolver.SetKernel(TwoSecondResponse().data(), 2 * kRate, 2);
+  convolver.SetKernel(dsp::COrvexIR::LoadKernel(TwoSecondResponse(), 2));
   Measure<float>(state, [&](float* data, int frames) { return convolver.Process(data, frames); });
 }
 BENCHMARK(ConvolverWithTwoSeconds);

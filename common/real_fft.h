@@ -12,6 +12,7 @@ namespace zenmo {
 struct Spectrum {
   explicit Spectrum(int size) : real(size / 2 + 1), imaginary(size / 2 + 1) {}
 
+  bool operator==(const Spectrum&) const = default;
   void Clear();
 
   std::vector<float> real, imaginary;

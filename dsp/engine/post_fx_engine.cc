@@ -7,6 +7,11 @@ constexpr int kLowestRate = 22'050;
 // A damaged file may claim any rate, and the reverbs' delay lines grow with it.
 constexpr int kHighestRate = 1'536'000;
 
+// False when no frames are ready.
+bool RunReverb(ReverbUnit& reverb, bool on, float* block, int frames) {
+  return (on ? reverb.Process(block, frames) : reverb.Pass(block, frames)) == frames;
+}
+
 }  // namespace
 
 PostFxEngine::PostFxEngine() {
@@ -88,14 +93,14 @@ bool PostFxEngine::RunB(float* block, int frames) {
     block[i] = low_pass_[i % 2].Process(block[i]);
   }
   for (int i = 0; shaper_on_ && i < 2 * frames; ++i) block[i] = shapers_[i % 2].Process(block[i]);
-  if (reverb_b_on_ && reverb_b_.Process(block, frames) == 0) return false;
+  if (!RunReverb(reverb_b_, reverb_b_on_, block, frames)) return false;
   if (gain_b_on_) gain_b_.Process(block, frames, 2);
   limiters_b_.Process(block, frames);
   return true;
 }
 
 bool PostFxEngine::RunA(float* block, int frames) {
-  if (reverb_a_on_ && reverb_a_.Process(block, frames) == 0) return false;
+  if (!RunReverb(reverb_a_, reverb_a_on_, block, frames)) return false;
   if (widener_on_) widener_a_.Process(block, frames);
   if (gain_a_on_) gain_a_.Process(block, frames, 2);
   limiters_a_.Process(block, frames);

@@ -27,11 +27,12 @@ bool AudioEffectPlugin::load() try {
   base::AutoLock hold(lock_);
   if (Has(kImpulseResponse) && !convolution_) {
     if (!OrvexIR::Get()->LoadIRKernel(impulse_response_, this)) return false;
-    convolution_ = OrvexIR::Get();
+    convolution_.emplace();
   }
   CreateEffects();
   ApplySettings();
   if (Has(kVirtualizer)) ApplyVirtualizerPreset();
+  loaded_ = true;
   return true;
 } catch (const std::exception&) {
   return false;
@@ -83,6 +84,7 @@ void AudioEffectPlugin::ApplyVirtualizerPreset() {
 
 bool AudioEffectPlugin::unLoad() {
   base::AutoLock hold(lock_);
+  loaded_ = false;
   surround_.reset();
   smart_volume_.reset();
   bass_.reset();
@@ -93,8 +95,8 @@ bool AudioEffectPlugin::unLoad() {
   virtualizer_format_ = {};
   limiters_.reset();
   equalizer_.reset();
-  if (convolution_) convolution_->ReleaseOwner(this);
-  convolution_ = nullptr;
+  if (convolution_) OrvexIR::Get()->ReleaseOwner(this);
+  convolution_.reset();
   return true;
 }
 
@@ -131,7 +133,7 @@ void AudioEffectPlugin::flush() {
 int AudioEffectPlugin::process(void* data, int channels, int frames, int bits_per_sample,
                                int sample_rate) try {
   base::AutoLock hold(lock_);
-  if (!IsActive() || frames <= 0 || channels <= 0) return frames;
+  if (frames <= 0 || channels <= 0) return frames;
   const size_t count = static_cast<size_t>(frames) * channels;
   if (work_.size() < count) work_.resize(2 * count);  // with room for longer blocks
   if (!ConvertToFloat(data, bits_per_sample, work_.data(), frames * channels)) return frames;
@@ -161,8 +163,11 @@ int AudioEffectPlugin::RunChain(float* samples, int frames, Format format) {
     if (frames <= 0) return frames;
   }
   if (equalizer_) equalizer_->Process(samples, frames, format.rate, format.channels);
-  if (convolution_ && format.channels == 2) frames = convolution_->Process(samples, frames);
-  if (frames <= 0) return frames;
+  if (convolution_ && format.channels == 2) {
+    convolution_->SetKernel(OrvexIR::Get()->kernel());
+    frames = convolution_->Process(samples, frames);
+    if (frames <= 0) return frames;
+  }
   if (limiters_) limiters_->Process(samples, frames, format.channels);
   return frames;
 }

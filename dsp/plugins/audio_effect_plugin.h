@@ -7,12 +7,14 @@
 // One lock guards it all, so that settings never change within a block.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "dsp/engine/bass/bass_enhancer.h"
+#include "dsp/engine/convolver/corvex_ir.h"
 #include "dsp/engine/dynamics/limiter_bank.h"
 #include "dsp/engine/dynamics/smart_volume.h"
 #include "dsp/engine/filters/graphic_equalizer10.h"
@@ -24,8 +26,6 @@
 
 namespace dsp {
 
-class OrvexIR;
-
 class AudioEffectPlugin : public DSPPlugin {
  public:
   AudioEffectPlugin(uint32_t effects, std::wstring impulse_response);
@@ -34,6 +34,8 @@ class AudioEffectPlugin : public DSPPlugin {
   bool Config(HWND) override { return false; }
   const wchar_t* GetName() override { return L"AudioEffect"; }
   const wchar_t* GetDllPath() override { return L""; }
+  // Not while it is unloaded. Loaded again, it is as active as before.
+  bool IsActive() override { return loaded_ && DSPPlugin::IsActive(); }
 
   // False for anything but the equaliser's eleven numbers, and without an equaliser.
   bool SetPersistenceData(const void* data, int size) override;
@@ -47,7 +49,7 @@ class AudioEffectPlugin : public DSPPlugin {
   int process(void* data, int channels, int frames, int bits_per_sample, int sample_rate) override;
 
  private:
-  base::AtExitGuard at_exit_;  // a player's thread may use the shared convolver to the very end
+  base::AtExitGuard at_exit_;  // a player's thread may ask for the shared response to the very end
 
   // Effects that want to be told of a new format remember the last one.
   struct Format {
@@ -67,6 +69,7 @@ class AudioEffectPlugin : public DSPPlugin {
   int RunVirtualizer(float* samples, int frames, Format format);
 
   base::Lock lock_;
+  std::atomic<bool> loaded_{false};
   const uint32_t effects_;
   const std::wstring impulse_response_;
 
@@ -79,7 +82,7 @@ class AudioEffectPlugin : public DSPPlugin {
   bool virtualizer_ready_ = false;
   std::optional<SmartVolume> smart_volume_;
   std::optional<GraphicEqualizer10> equalizer_;
-  OrvexIR* convolution_ = nullptr;  // while loaded
+  std::optional<COrvexIR> convolution_;
   std::optional<LimiterBank> limiters_;
 
   std::vector<float> work_;

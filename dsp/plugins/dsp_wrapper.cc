@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "dsp/plugins/sample_converters.h"
 #include "dsp/plugins/vst_plugin_host.h"
@@ -12,6 +13,8 @@ namespace {
 
 // Plug-ins that take integers get no more frames at once.
 constexpr int kPieceFrames = 4096;
+// Pieces of silence that bring out what waits in a plug-in, however it works.
+constexpr int kMostSilentPieces = 16;
 
 bool IsPcm(int channels, int bits) {
   return channels > 0 && (bits == 8 || bits == 16 || bits == 24 || bits == 32);
@@ -22,38 +25,55 @@ bool IsPcm(int channels, int bits) {
 // A block on its way: integers in the player's buffer, or floats in the working
 // area once a plug-in has asked for them.
 struct DSPWrapper::Block {
-  int samples() const { return frames * channels; }
-  int frame_size() const { return channels * bits / 8; }
+  int samples() const { return frames * format.channels; }
+  int size() const { return frames * format.frame_size(); }
 
   void ToIntegers() {
-    if (is_float) dsp::ConvertFromFloat(floats, integers, bits, samples());
+    if (is_float) dsp::ConvertFromFloat(floats, integers, format.bits, samples());
     is_float = false;
   }
 
+  Format format;
   uint8_t* integers;
-  float* floats;  // null until there is a working area
   int frames;
-  int channels, bits, sample_rate;
+  float* floats = nullptr;  // null until there is a working area
   bool is_float = false;
 };
 
-std::vector<scoped_refptr<DSPPlugin>>& DSPWrapper::FindGroup(PluginType type) {
+std::vector<uint8_t> DSPWrapper::Format::Silence(int frames) const {
+  return std::vector<uint8_t>(int64_t{frames} * frame_size(), bits == 8 ? 128 : 0);
+}
+
+// ---- The list
+
+DSPWrapper::Links& DSPWrapper::FindGroup(PluginType type) {
   for (Group& group : groups_) {
-    if (group.type == type) return group.plugins;
+    if (group.type == type) return group.links;
   }
-  return groups_.emplace_back(Group{type, {}}).plugins;
+  return groups_.emplace_back(Group{type, {}}).links;
 }
 
 void DSPWrapper::AddPlugin(DSPPlugin* plugin, PluginType type) {
   base::AutoLock hold(lock_);
-  FindGroup(type).emplace_back(plugin);
+  FindGroup(type).push_back(std::make_shared<Link>(plugin));
 }
 
-// What the group had goes with `plugins`, after the lock: a plug-in may take its
-// time to unload.
-void DSPWrapper::UpdateOrder(std::vector<scoped_refptr<DSPPlugin>> plugins, PluginType type) {
+// What the group had goes with `links`, after the lock: a plug-in may take its time to
+// unload.
+void DSPWrapper::UpdateOrder(const std::vector<scoped_refptr<DSPPlugin>>& plugins,
+                             PluginType type) {
+  Links links;
   base::AutoLock hold(lock_);
-  FindGroup(type).swap(plugins);
+  const Links before = FindGroup(type);
+  for (const scoped_refptr<DSPPlugin>& plugin : plugins) {
+    const auto same = std::ranges::find(before, plugin, &Link::plugin);
+    links.push_back(same != before.end() ? *same : std::make_shared<Link>(plugin));
+  }
+  // The last one first: what it has is older.
+  for (size_t i = before.size(); i-- > 0;) {
+    if (std::ranges::count(links, before[i]) == 0) PlayOut(before[i]);
+  }
+  FindGroup(type).swap(links);
 }
 
 std::vector<scoped_refptr<DSPPlugin>> DSPWrapper::LoadFolder(const base::FilePath& folder) {
@@ -79,23 +99,34 @@ std::vector<scoped_refptr<DSPPlugin>> DSPWrapper::LoadFolder(const base::FilePat
 
 // A plug-in may change the chain while it runs.
 template <class Visit>
-void DSPWrapper::ForEachPlugin(Visit visit) {
+void DSPWrapper::ForEachLink(Visit visit) {
   for (size_t group = 0; group < groups_.size(); ++group) {
-    for (size_t i = 0; i < groups_[group].plugins.size(); ++i) {
-      const scoped_refptr<DSPPlugin> plugin = groups_[group].plugins[i];
-      if (plugin && !visit(*plugin)) return;
+    for (size_t i = 0; i < groups_[group].links.size(); ++i) {
+      const std::shared_ptr<Link> link = groups_[group].links[i];
+      if (link->plugin && !visit(link)) return;
     }
   }
 }
 
+// ---- The sound
+
 bool DSPWrapper::Flush() {
   base::AutoLock hold(lock_);
   scratch_ = decltype(scratch_)();
-  ForEachPlugin([](DSPPlugin& plugin) {
-    plugin.flush();
+  Forget();
+  ForEachLink([](const std::shared_ptr<Link>& link) {
+    link->plugin->flush();
     return true;
   });
   return true;
+}
+
+void DSPWrapper::Forget() {
+  leftover_.clear();
+  ForEachLink([](const std::shared_ptr<Link>& link) {
+    link->waiting = 0;
+    return true;
+  });
 }
 
 bool DSPWrapper::Process(void* input, int input_size, void* output, int* output_size,
@@ -106,25 +137,30 @@ bool DSPWrapper::Process(void* input, int input_size, void* output, int* output_
     return true;
   }
   base::AutoLock hold(lock_);
-  Block block{.integers = static_cast<uint8_t*>(input),
-              .floats = float_output == 1 ? static_cast<float*>(output) : nullptr,
-              .frames = input_size / (bits_per_sample / 8) / channels,
-              .channels = channels,
-              .bits = bits_per_sample,
-              .sample_rate = sample_rate};
-  ForEachPlugin([&](DSPPlugin& plugin) { return Run(plugin, block); });
+  const Format format{.channels = channels, .bits = bits_per_sample, .sample_rate = sample_rate};
+  if (format != format_) Forget();
+  format_ = format;
+  PlayOutWhatIsOff();
+
+  const int frames = input_size / format.frame_size();
+  Block block{.format = format,
+              .integers = static_cast<uint8_t*>(input),
+              .frames = frames,
+              .floats = float_output == 1 ? static_cast<float*>(output) : nullptr};
+  ForEachLink([&](const std::shared_ptr<Link>& link) { return Run(*link, block); });
+  if (!leftover_.empty()) QueueBehindLeftover(block, frames);
 
   if (float_output != 0) {
     *output_size = block.samples() * 4;
     if (!block.is_float) {
-      dsp::ConvertToFloat(input, block.bits, static_cast<float*>(output), block.samples());
+      dsp::ConvertToFloat(input, format.bits, static_cast<float*>(output), block.samples());
     } else if (output != block.floats) {
       std::memcpy(output, block.floats, *output_size);
     }
   } else {
-    *output_size = block.frames * block.frame_size();
+    *output_size = block.size();
     if (block.is_float) {
-      dsp::ConvertFromFloat(block.floats, output, block.bits, block.samples());
+      dsp::ConvertFromFloat(block.floats, output, format.bits, block.samples());
     } else if (output != input) {
       std::memcpy(output, input, *output_size);
     }
@@ -132,28 +168,34 @@ bool DSPWrapper::Process(void* input, int input_size, void* output, int* output_
   return true;
 }
 
-// False when the rest of the chain must not see this block.
-bool DSPWrapper::Run(DSPPlugin& plugin, Block& block) try {
-  if (!plugin.IsActive()) return true;
-  const ZDSPType type = plugin.GetDspType();
-  if (type == kDspInteger) return RunInteger(plugin, block);
-  if (type == kDspFloat) RunFloat(plugin, block);
+bool DSPWrapper::Run(Link& link, Block& block) {
+  if (!link.plugin->IsActive()) {
+    link.runs = false;
+    return true;
+  }
+  if (!std::exchange(link.runs, true)) link.plugin->flush();
+  return Work(link, block);
+}
+
+bool DSPWrapper::Work(Link& link, Block& block) try {
+  const ZDSPType type = link.plugin->GetDspType();
+  if (type == kDspInteger) return WorkOnIntegers(link, block);
+  if (type == kDspFloat) WorkOnFloats(link, block);
   return true;
 } catch (...) {
   return true;
 }
 
-bool DSPWrapper::RunInteger(DSPPlugin& plugin, Block& block) {
+bool DSPWrapper::WorkOnIntegers(Link& link, Block& block) {
   block.ToIntegers();
+  const int frame_size = block.format.frame_size();
   int written = 0;
   for (int start = 0; start < block.frames; start += kPieceFrames) {
-    const int frames = std::min(kPieceFrames, block.frames - start);
-    uint8_t* const piece = block.integers + start * block.frame_size();
-    const int result = plugin.process(piece, block.channels, frames, block.bits, block.sample_rate);
-    if (result < 0) return false;
-    const int kept = std::min(result, frames);
+    uint8_t* const piece = block.integers + start * frame_size;
+    const int kept = Call(link, block, piece, std::min(kPieceFrames, block.frames - start));
+    if (kept < 0) return false;
     if (written < start) {
-      std::memmove(block.integers + written * block.frame_size(), piece, kept * block.frame_size());
+      std::memmove(block.integers + written * frame_size, piece, kept * frame_size);
     }
     written += kept;
   }
@@ -161,11 +203,17 @@ bool DSPWrapper::RunInteger(DSPPlugin& plugin, Block& block) {
   return true;
 }
 
-void DSPWrapper::RunFloat(DSPPlugin& plugin, Block& block) {
+void DSPWrapper::WorkOnFloats(Link& link, Block& block) {
   ToFloats(block);
-  const int result =
-      plugin.process(block.floats, block.channels, block.frames, block.bits, block.sample_rate);
-  if (result >= 0) block.frames = std::min(result, block.frames);
+  const int kept = Call(link, block, block.floats, block.frames);
+  if (kept >= 0) block.frames = kept;
+}
+
+int DSPWrapper::Call(Link& link, const Block& block, void* samples, int frames) {
+  const int result = link.plugin->process(samples, block.format.channels, frames, block.format.bits,
+                                          block.format.sample_rate);
+  if (result == 0) link.waiting += frames;
+  return std::min(result, frames);
 }
 
 void DSPWrapper::ToFloats(Block& block) {
@@ -175,6 +223,56 @@ void DSPWrapper::ToFloats(Block& block) {
     if (scratch_.size() < samples) scratch_ = std::vector<float>(samples);
     block.floats = scratch_.data();
   }
-  dsp::ConvertToFloat(block.integers, block.bits, block.floats, block.samples());
+  dsp::ConvertToFloat(block.integers, block.format.bits, block.floats, block.samples());
   block.is_float = true;
+}
+
+// ---- What waits in plug-ins that go
+
+void DSPWrapper::PlayOutWhatIsOff() {
+  for (std::shared_ptr<Link> last;; PlayOut(last)) {
+    last = nullptr;
+    ForEachLink([&](const std::shared_ptr<Link>& link) {
+      if (link->waiting > 0 && !link->plugin->IsActive()) last = link;
+      return true;
+    });
+    if (!last) return;
+  }
+}
+
+void DSPWrapper::PlayOut(const std::shared_ptr<Link>& link) {
+  const int waiting = std::exchange(link->waiting, 0);
+  // What is more than a second doesn't wait: that plug-in makes the sound shorter.
+  if (waiting == 0 || waiting > format_.sample_rate) return;
+  const size_t size = int64_t{waiting} * format_.frame_size();
+  std::vector<uint8_t> sound;
+  for (int i = 0; i < kMostSilentPieces && sound.size() < size; ++i) {
+    std::vector<uint8_t> silence = format_.Silence(kPieceFrames);
+    Block piece{.format = format_, .integers = silence.data(), .frames = kPieceFrames};
+    Work(*link, piece);
+    piece.ToIntegers();
+    sound.insert(sound.end(), silence.begin(), silence.begin() + piece.size());
+  }
+  link->waiting = 0;
+  sound.resize(std::min(size, sound.size()));
+
+  Block block{.format = format_,
+              .integers = sound.data(),
+              .frames = static_cast<int>(sound.size()) / format_.frame_size()};
+  bool is_behind = false;
+  ForEachLink([&](const std::shared_ptr<Link>& other) {
+    if (is_behind) return Run(*other, block);
+    is_behind = other == link;
+    return true;
+  });
+  block.ToIntegers();
+  leftover_.insert(leftover_.end(), sound.begin(), sound.begin() + block.size());
+}
+
+void DSPWrapper::QueueBehindLeftover(Block& block, int frames) {
+  block.ToIntegers();
+  leftover_.insert(leftover_.end(), block.integers, block.integers + block.size());
+  block.frames = std::min<int>(frames, leftover_.size() / block.format.frame_size());
+  std::copy_n(leftover_.begin(), block.size(), block.integers);
+  leftover_.erase(leftover_.begin(), leftover_.begin() + block.size());
 }

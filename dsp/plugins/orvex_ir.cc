@@ -1,7 +1,5 @@
 #include "dsp/plugins/orvex_ir.h"
 
-#include <utility>
-
 #include "dsp/plugins/system_volume.h"
 #include "platform/base/at_exit.h"
 #include "platform/base/files.h"
@@ -28,9 +26,8 @@ bool OrvexIR::LoadIRKernel(const std::wstring& path, const void* owner) {
   }
   {
     base::AutoLock hold(lock_);
+    if (path != requested_path_) kernel_ = {};
     requested_path_ = path;
-    loading_ = true;
-    active_->Reset();
   }
   thread_.task_runner()->PostTask("OrvexIR::LoadIRKernel", [this] { DoLoadIRKernel(); });
   return true;
@@ -49,22 +46,18 @@ void OrvexIR::DoLoadIRKernel() {
     base::AutoLock hold(lock_);
     path = requested_path_;
   }
-  if (!standby_->LoadKernelFile(base::FilePath(path).AsUTF8())) return;
+  const COrvexIR::Kernel loaded = COrvexIR::LoadKernelFile(base::FilePath(path).AsUTF8());
+  const COrvexIR::Kernel current = kernel();
+  // Whoever plays with the same sound already isn't disturbed.
+  if (loaded[0] && current[0] && *loaded[0] == *current[0] && *loaded[1] == *current[1]) return;
   base::AutoLock hold(lock_);
   // A newer request has a task of its own, which comes next.
-  if (path != requested_path_) return;
-  std::swap(active_, standby_);
-  loading_ = false;
+  if (path == requested_path_) kernel_ = loaded;
 }
 
-int OrvexIR::Process(float* samples, int frames) {
+COrvexIR::Kernel OrvexIR::kernel() const {
   base::AutoLock hold(lock_);
-  return loading_ ? frames : active_->Process(samples, frames);
-}
-
-void OrvexIR::Reset() {
-  base::AutoLock hold(lock_);
-  active_->Reset();
+  return kernel_;
 }
 
 }  // namespace dsp

@@ -1,12 +1,11 @@
 // The impulse response that every effect plug-in of the process convolves with.
-// This is the loader; the convolver that it fills is dsp/engine/convolver/corvex_ir.h.
+// This is the loader; each plug-in has a convolver of its own
+// (dsp/engine/convolver/corvex_ir.h).
 //
-// Files load on a thread of their own into a convolver that stands by; the
-// audio thread passes audio through until it takes over. A file that can't be
-// loaded leaves it at that until another one succeeds.
+// Files load on a thread of their own. A file that can't be loaded leaves no
+// response until another one succeeds.
 #pragma once
 
-#include <memory>
 #include <string>
 
 #include "dsp/engine/convolver/corvex_ir.h"
@@ -28,11 +27,8 @@ class OrvexIR {
   // Lowers the volume again, unless another owner has come since.
   void ReleaseOwner(const void* owner);
 
-  // In place, stereo. The number of frames written, or 0 while too few are
-  // ready.
-  int Process(float* samples, int frames);
-  // Forgets the signal.
-  void Reset();
+  // None while another file than the last one loads. Any thread.
+  COrvexIR::Kernel kernel() const;
 
   // Tasks posted here run after the loads asked for so far.
   scoped_refptr<base::SequencedTaskRunner> task_runner() const { return thread_.task_runner(); }
@@ -43,12 +39,9 @@ class OrvexIR {
   base::Lock owner_lock_;  // not the other one: the audio thread takes that
   const void* owner_ = nullptr;
 
-  base::Lock lock_;
+  mutable base::Lock lock_;
   std::wstring requested_path_;
-  bool loading_ = false;
-  std::unique_ptr<COrvexIR> active_ = std::make_unique<COrvexIR>();
-  // The loader thread's own, but for the moment of the exchange.
-  std::unique_ptr<COrvexIR> standby_ = std::make_unique<COrvexIR>();
+  COrvexIR::Kernel kernel_;
 
   base::Thread thread_{"OrvexIR"};
 };

@@ -71,6 +71,10 @@ HRESULT ASPManager::StopRecording(int id) {
   return S_OK;
 }
 
+void ASPManager::SetExternalDSP(IExternalDSPSet* dsp) {
+  if (external_dsp_.Get().set != dsp) external_dsp_.Set({dsp, ++external_dsp_count_});
+}
+
 void ASPManager::OnVolumeChanged(int volume) { amplifier_->SetLevel(std::max(volume, 100)); }
 
 // ---- The filters
@@ -123,23 +127,29 @@ void ASPManager::NewSegment(int filter, int64_t start, const WAVEFORMATEX* forma
   spectrum_.SetClock(std::move(clock));
 }
 
-void ASPManager::ProcessSample(int filter, IMediaSample* sample) {
+bool ASPManager::ProcessSample(int filter, IMediaSample* sample) {
   base::AutoLock hold(chain_lock_);
   const bool is_song = IsNewest(filter);
   const bool has_effects = HasSoundEffects(filter);
-  if (!is_song && !has_effects) return;
+  if (!is_song && !has_effects) return false;
   const bool song_changes = is_song && std::exchange(last_filter_, filter) != filter;
   const bool effects_move =
       has_effects && std::exchange(last_with_sound_effects_, filter) != filter;
+  const ExternalDSP dsp = external_dsp_.Get();
+  const bool dsp_changes =
+      has_effects && std::exchange(last_external_dsp_, dsp.number) != dsp.number;
   if (song_changes) {
     FlushLocked(filter);
   } else if (effects_move) {
     FlushSoundEffects();
+  } else if (dsp_changes && dsp.set) {
+    dsp.set->Flush();
   }
+  const bool goes_on = has_effects && !song_changes && !effects_move && !dsp_changes;
   const Format& format = filter < 0 ? borrowers_[filter] : format_;
 
   BYTE* data = nullptr;
-  if (FAILED(sample->GetPointer(&data)) || format.FrameSize() == 0) return;
+  if (FAILED(sample->GetPointer(&data)) || format.FrameSize() == 0) return goes_on;
   const int size = sample->GetSize();
   int bytes = sample->GetActualDataLength();
   int64_t start = 0, end = 0;
@@ -155,6 +165,7 @@ void ASPManager::ProcessSample(int filter, IMediaSample* sample) {
                   format_.sample_rate, start);
   }
   if (is_float) ConvertPcmSamples(data, bytes / 4, 32, false, data, 32, true);
+  return goes_on;
 }
 
 int ASPManager::FeedRecordSink(void* data, int bytes, int size, int64_t sample_start) {
@@ -168,7 +179,7 @@ int ASPManager::FeedRecordSink(void* data, int bytes, int size, int64_t sample_s
 }
 
 int ASPManager::ApplyEffects(int filter, const Format& format, void* data, int bytes, int size) {
-  if (const auto dsp = external_dsp_.Get(); dsp && HasSoundEffects(filter)) {
+  if (const auto dsp = external_dsp_.Get().set; dsp && HasSoundEffects(filter)) {
     int answered = bytes;
     dsp->Process(data, bytes, data, &answered, format.sample_rate, format.channels,
                  format.bits_per_sample, 0);
@@ -197,7 +208,7 @@ void ASPManager::FlushLocked(int filter) {
 
 // Recordings are reset with the others, which means nothing to them.
 void ASPManager::FlushSoundEffects() {
-  if (const auto dsp = external_dsp_.Get()) dsp->Flush();
+  if (const auto dsp = external_dsp_.Get().set) dsp->Flush();
   const auto effects = effects_.Get();
   for (const scoped_refptr<ASP>& effect : *effects) effect->Reset();
 }

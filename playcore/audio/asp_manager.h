@@ -41,7 +41,7 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
   void SetEqualizerBand(int band, float gain_db);
   void SetSpectrumEnabled(bool enabled) { spectrum_.SetEnabled(enabled); }
   // Null for none. The one before may still serve the block under way.
-  void SetExternalDSP(IExternalDSPSet* dsp) { external_dsp_.Set(dsp); }
+  void SetExternalDSP(IExternalDSPSet* dsp);
 
   // Records what is heard into a file until StopRecording, or for
   // `max_duration` (100 ns; 0: no limit). An id in use starts anew. E_FAIL when
@@ -82,8 +82,9 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
   // has the format given.
   void NewSegment(int filter, int64_t start, const WAVEFORMATEX* format,
                   scoped_refptr<IReferenceClock> clock);
-  // On the streaming thread: changes the sample, and maybe its length.
-  void ProcessSample(int filter, IMediaSample* sample);
+  // On the streaming thread: changes the sample, and maybe its length. False when the host's
+  // effects aren't with this filter, or others than before: what waited in those is lost.
+  bool ProcessSample(int filter, IMediaSample* sample);
   // What comes next doesn't belong to what came before.
   void Flush(int filter);
   void Run(int filter, int64_t start_time);
@@ -101,6 +102,11 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
     int FrameSize() const { return bits_per_sample / 8 * channels; }
   };
 
+  struct ExternalDSP {
+    scoped_refptr<IExternalDSPSet> set;
+    int number = 0;  // an address may serve again
+  };
+
   ~ASPManager() = default;
 
   static Format ReadFormat(const WAVEFORMATEX* format);
@@ -116,7 +122,8 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
 
   EffectList effects_;
   const scoped_refptr<VolumeAmplifier> amplifier_;
-  SharedSlot<scoped_refptr<IExternalDSPSet>> external_dsp_;
+  SharedSlot<ExternalDSP> external_dsp_;
+  std::atomic<int> external_dsp_count_{0};
   SharedSlot<std::weak_ptr<BranchCallback>> record_sink_;
   std::atomic<int64_t> position_{0};
   std::atomic<int> filter_count_{0};
@@ -137,6 +144,7 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
   std::map<int, Format, std::greater<>> borrowers_;
   int borrower_count_ = 0;
   int last_with_sound_effects_ = 0;
+  int last_external_dsp_ = 0;
   int64_t segment_start_ = 0;
   bool tell_segment_ = false;  // the record sink doesn't know of it yet
 

@@ -157,6 +157,7 @@ TEST_F(ASPManagerTest, LeadsThroughTapThenHostThenEffects) {
   // The tap halves the block, the host doubles 5,000, the amplifier clips.
   EXPECT_EQ(Process(Samples{5000, 1, 2, 3}, filter_, 300), (Samples{32767, 8}));
   EXPECT_EQ(log_,
+            "dsp flushed\n"
             "tap: new stream at 5000000\n"
             "tap got 2 frames at 300\n"
             "dsp got 4 bytes of 16 bits\n");
@@ -210,7 +211,7 @@ TEST_F(ASPManagerTest, EffectsSeeFloatsAsIntegers) {
   BeginSegment(WAVE_FORMAT_IEEE_FLOAT, 32);
   const std::vector<float> in{0.25f, -0.5f, 1, 2, -3, 0};
   EXPECT_EQ(Process(in, filter_), (std::vector<float>{0.25f, -0.5f, 1, 1, -1, 0}));
-  EXPECT_EQ(log_, "dsp got 24 bytes of 32 bits\n");
+  EXPECT_EQ(log_, "dsp flushed\ndsp got 24 bytes of 32 bits\n");
 }
 
 TEST_F(ASPManagerTest, EqualizerBeginsFlatEachTime) {

@@ -120,6 +120,7 @@ HRESULT AudioSignalProcessingFilter::NewSegment(REFERENCE_TIME start, REFERENCE_
 
 HRESULT AudioSignalProcessingFilter::EndFlush() {
   manager_->Flush(index_);
+  waiting_ = 0;
   return TransformFilter::EndFlush();
 }
 
@@ -153,28 +154,59 @@ HRESULT AudioSignalProcessingFilter::DeliverPiece(const BYTE* data, int bytes, i
   if (SUCCEEDED(result)) result = piece->GetPointer(&target);
   if (FAILED(result)) return result;
 
-  const int frame_size = FrameSize(*output()->current_type().Format<WAVEFORMATEX>());
+  const int frame_size = OutputFrameSize();
   const int half = (piece->GetSize() / 2 + frame_size - 1) / frame_size * frame_size;
   *taken = std::min(bytes, half);
-  const REFERENCE_TIME start = TimeOf(frames_);
-  REFERENCE_TIME end = TimeOf(frames_ + *taken / frame_size);
+  const int frames = *taken / frame_size;
+  const REFERENCE_TIME start = TimeOf(frames_), end = TimeOf(frames_ + frames);
   if (end <= 0) {  // before the beginning of what is to be heard
-    frames_ += *taken / frame_size;
+    frames_ += frames;
     return S_OK;
   }
 
   std::memcpy(target, data, *taken);
   piece->SetActualDataLength(*taken);
   piece->SetTime(&start, &end);
+  if (!manager_->ProcessSample(index_, piece.get())) {
+    result = DeliverSilence(std::exchange(waiting_, 0));
+  }
+  waiting_ += frames - piece->GetActualDataLength() / frame_size;
+  return result == S_OK ? Deliver(piece.get()) : result;
+}
+
+HRESULT AudioSignalProcessingFilter::DeliverSilence(int64_t frames) {
+  const WAVEFORMATEX& format = *output()->current_type().Format<WAVEFORMATEX>();
+  // More than a second didn't wait: those effects made the sound shorter.
+  if (frames > format.nSamplesPerSec) return S_OK;
+  HRESULT result = S_OK;
+  while (frames > 0 && result == S_OK) {
+    scoped_refptr<IMediaSample> piece;
+    BYTE* target = nullptr;
+    result = output()->GetDeliveryBuffer(piece.Receive());
+    if (SUCCEEDED(result)) result = piece->GetPointer(&target);
+    if (FAILED(result)) return result;
+    const int64_t count = std::min<int64_t>(frames, piece->GetSize() / OutputFrameSize());
+    std::memset(target, format.wBitsPerSample == 8 ? 0x80 : 0, count * OutputFrameSize());
+    piece->SetActualDataLength(static_cast<LONG>(count * OutputFrameSize()));
+    result = Deliver(piece.get());
+    frames -= count;
+  }
+  return result;
+}
+
+HRESULT AudioSignalProcessingFilter::Deliver(IMediaSample* piece) {
+  const REFERENCE_TIME start = TimeOf(frames_);
+  frames_ += piece->GetActualDataLength() / OutputFrameSize();
+  const REFERENCE_TIME end = TimeOf(frames_);
+  piece->SetTime(&start, &end);
   piece->SetMediaTime(nullptr, nullptr);
   piece->SetSyncPoint(TRUE);
   piece->SetDiscontinuity(std::exchange(discontinuity_, false));
-  manager_->ProcessSample(index_, piece.get());
+  return output()->Deliver(piece);
+}
 
-  frames_ += piece->GetActualDataLength() / frame_size;
-  end = TimeOf(frames_);
-  piece->SetTime(&start, &end);
-  return output()->Deliver(piece.get());
+int AudioSignalProcessingFilter::OutputFrameSize() {
+  return FrameSize(*output()->current_type().Format<WAVEFORMATEX>());
 }
 
 REFERENCE_TIME AudioSignalProcessingFilter::TimeOf(int64_t frames) {

@@ -1,6 +1,7 @@
 // The filter between decoder and renderer that leads every block through the
 // ASPManager. It cuts decoded blocks into pieces that fit the renderer and
-// gives them gapless time stamps.
+// gives them gapless time stamps. Silence stands for what is lost with effects that are
+// taken away, so that sound and picture stay together.
 //
 // Of all filters made with one manager only the newest processes; an older
 // graph that still plays passes its sound through untouched.
@@ -42,6 +43,10 @@ class AudioSignalProcessingFilter : public base_classes_port::TransformFilter {
   // Sends as much of the data as half a buffer holds, and answers in `*taken`
   // how much that was.
   HRESULT DeliverPiece(const BYTE* data, int bytes, int* taken);
+  HRESULT DeliverSilence(int64_t frames);
+  // Stamps it, too.
+  HRESULT Deliver(IMediaSample* piece);
+  int OutputFrameSize();
   REFERENCE_TIME TimeOf(int64_t frames);
 
   const scoped_refptr<ASPManager> manager_;
@@ -54,6 +59,7 @@ class AudioSignalProcessingFilter : public base_classes_port::TransformFilter {
   // from a new segment on.
   std::optional<REFERENCE_TIME> base_time_;
   int64_t frames_ = 0;
+  int64_t waiting_ = 0;  // frames that effects have taken and not given back
 };
 
 }  // namespace playcore

@@ -190,6 +190,48 @@ TEST_F(AudioSignalProcessingFilterTest, CountsFromTheFirstSampleAndFromEachJump)
   }
 }
 
+// Holds 100 frames back, as effects do that work in blocks of their own.
+struct Waiter : zenmo::Implements<IExternalDSPSet> {
+  bool Flush() override {
+    waiting.clear();
+    return true;
+  }
+  bool Process(void* input, int input_size, void* output, int* output_size, int, int, int,
+               int) override {
+    const auto* samples = static_cast<int16_t*>(input);
+    waiting.insert(waiting.end(), samples, samples + input_size / 2);
+    const int ready = std::min<int>(input_size / 2, std::max<int>(waiting.size() - 100, 0));
+    std::copy_n(waiting.begin(), ready, static_cast<int16_t*>(output));
+    waiting.erase(waiting.begin(), waiting.begin() + ready);
+    *output_size = 2 * ready;
+    return true;
+  }
+  std::vector<int16_t> waiting;
+};
+
+TEST_F(AudioSignalProcessingFilterTest, SilenceStandsForWhatIsLostWithEffects) {
+  ASSERT_EQ(Connect(WaveType(WAVE_FORMAT_PCM, 1, 10000, 16)), S_OK);
+  Run();
+  source_->pin()->DeliverNewSegment(0, 100'000'000, 1);
+  const auto waiter = zenmo::Make<Waiter>();
+  std::vector<int16_t> sent;
+  for (IExternalDSPSet* effects : std::initializer_list<IExternalDSPSet*>{
+           waiter.get(), waiter.get(), nullptr, nullptr, waiter.get(), waiter.get(), nullptr}) {
+    manager_->SetExternalDSP(effects);
+    sent.resize(sent.size() + 250);
+    std::iota(sent.end() - 250, sent.end(), sent.size());
+    ASSERT_EQ(Send(std::vector(sent.end() - 250, sent.end()), 0), S_OK);
+  }
+  std::vector<int16_t> heard;
+  for (const Piece& piece : pieces()) {
+    EXPECT_EQ(piece.start, static_cast<int64_t>(heard.size()) * 1000);
+    const auto* samples = reinterpret_cast<const int16_t*>(piece.data.data());
+    heard.insert(heard.end(), samples, samples + piece.data.size() / 2);
+  }
+  for (int lost : {400, 1400}) std::fill_n(sent.begin() + lost, 100, 0);
+  EXPECT_EQ(heard, sent);
+}
+
 TEST_F(AudioSignalProcessingFilterTest, DropsWhatLiesBeforeTheBeginning) {
   ASSERT_EQ(Connect(WaveType(WAVE_FORMAT_PCM, 1, 10000, 16)), S_OK);
   Run();

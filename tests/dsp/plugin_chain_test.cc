@@ -110,8 +110,9 @@ TEST_F(PluginChain, RunsGroupAfterGroup) {
 
   a->Enable(false);
   EXPECT_EQ(Order(), "d");
+  const int flushes = a->flushes;
   chain_->Flush();
-  EXPECT_EQ(a->flushes, 1);
+  EXPECT_EQ(a->flushes, flushes + 1);
 }
 
 TEST_F(PluginChain, KeepsPlayingWhenAPluginFails) {

@@ -37,8 +37,7 @@ bool BassEnhancer::Configure(int rate, int channels) {
   tone_curves_.fill(BassToneCurve(rate));
   DesignLowPass();
   SendConfig();
-  input_.Clear();
-  output_.Clear();
+  queue_.Clear();
   for (PeakLimiter& limiter : limiters_) limiter.Reset();
   return true;
 }
@@ -85,17 +84,13 @@ void BassEnhancer::MixInLowPass(float* block, float dry_gain) {
 }
 
 int BassEnhancer::Process(float* samples, int frames) {
-  input_.Push(samples, frames);
-  std::array<float, 2 * kBlock> block;
-  while (input_.Pop(block.data(), kBlock)) {
-    if (enabled_) EnhanceBass(block.data());
-    for (size_t i = 0; i < block.size(); ++i) {
+  return queue_.Process(samples, frames, [this](float* block) {
+    if (enabled_) EnhanceBass(block);
+    for (int i = 0; i < 2 * kBlock; ++i) {
       if (tone_curve_on_) block[i] = tone_curves_[i % 2].Process(block[i]);
       block[i] = limiters_[i % 2].Process(block[i]);
     }
-    output_.Push(block.data(), kBlock);
-  }
-  return output_.Pop(samples, frames);
+  });
 }
 
 }  // namespace dsp

@@ -12,11 +12,11 @@
 #include <array>
 
 #include "dsp/engine/bass/bass_tone_curve.h"
+#include "dsp/engine/block_queue.h"
 #include "dsp/engine/bundle/owned_bundle.h"
 #include "dsp/engine/dynamics/auto_gain_control.h"
 #include "dsp/engine/dynamics/peak_limiter.h"
 #include "dsp/engine/filters/biquad_filter.h"
-#include "dsp/engine/sample_fifo.h"
 
 namespace dsp {
 
@@ -62,8 +62,7 @@ class BassEnhancer {
   float level_ = 0;
   int centre_index_ = 1;
 
-  SampleFifo input_{2};
-  SampleFifo output_{2};
+  BlockQueue queue_{2, kBlock};
   AutoGainControl loudness_gain_;
   OwnedBundle bundle_{{.max_block = kBlock}};
   BiquadFilter<float> low_pass_;

@@ -25,6 +25,12 @@ class COrvexIRTest : public testing::Test {
     return path;
   }
 
+  bool Load(const std::string& path) {
+    const COrvexIR::Kernel kernel = COrvexIR::LoadKernelFile(path);
+    ir_.SetKernel(kernel);
+    return kernel[0] && kernel[1];
+  }
+
   COrvexIR ir_;
 };
 
@@ -37,23 +43,23 @@ TEST_F(COrvexIRTest, RefusesWhatIsNoStereoResponseAndThenPassesAudio) {
       {"three channels", std::vector<float>(300, 0.1f), 3},
       {"15 frames", std::vector<float>(15, 0.1f), 1},
       {"no numbers", std::vector<float>(16, NAN), 1},
+      {"a damaged sample", std::vector<float>(16, -1e30f), 1},
       {"longer than 95 s", std::vector<float>(COrvexIR::kMaxFileFrames + 1), 1},
   };
   const std::vector<float> noise = StereoNoise(0.5, 100);
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
-    ASSERT_TRUE(ir_.LoadKernelFile(WriteFile(std::vector<float>(16, 1.0f), 1)));
-    EXPECT_FALSE(ir_.LoadKernelFile(WriteFile(c.samples, c.channels)));
+    EXPECT_TRUE(Load(WriteFile(std::vector<float>(16, 1.0f), 1)));
+    EXPECT_FALSE(Load(WriteFile(c.samples, c.channels)));
     EXPECT_EQ(Feed(ir_, noise, 100), noise);
   }
-  EXPECT_FALSE(ir_.LoadKernelFile("/nowhere.wav"));
-  EXPECT_TRUE(ir_.LoadKernelFile(""));
+  EXPECT_FALSE(Load("/nowhere.wav"));
 }
 
 TEST_F(COrvexIRTest, AMonoResponseServesBothChannelsAtHalfLevel) {
   std::vector<float> click(16);
   click[0] = 1;
-  ASSERT_TRUE(ir_.LoadKernelFile(WriteFile(click, 1)));
+  ASSERT_TRUE(Load(WriteFile(click, 1)));
   const std::vector<float> noise = StereoNoise(0.5, 8192);
   std::vector<int> sizes;
   const std::vector<float> output = Feed(ir_, noise, 1024, &sizes);
@@ -64,15 +70,14 @@ TEST_F(COrvexIRTest, AMonoResponseServesBothChannelsAtHalfLevel) {
 TEST_F(COrvexIRTest, AStereoResponseServesEachChannelItsOwn) {
   std::vector<float> left_only(32);
   left_only[0] = 1;
-  ASSERT_TRUE(ir_.SetKernel(left_only.data(), 16, 2));
+  ir_.SetKernel(COrvexIR::LoadKernel(left_only, 2));
   const std::vector<float> output = Feed(ir_, StereoNoise(0.5, 4096), 4096);
   EXPECT_NEAR(Rms(output, 0, 0, 4096), 0.25 / std::sqrt(3), 0.01);
   EXPECT_EQ(Rms(output, 1, 0, 4096), 0);
 }
 
 TEST_F(COrvexIRTest, LimitsSixteenBitAudio) {
-  const float loud[] = {4, 0};
-  ASSERT_TRUE(ir_.SetKernel(loud, 2, 1));
+  ir_.SetKernel(COrvexIR::LoadKernel(std::vector<float>{4, 0}, 1));
   const std::vector<int16_t> output = Feed(ir_, std::vector<int16_t>(8192, 32767), 4096);
   EXPECT_TRUE(std::all_of(&output[0], &output[2 * 255], [](int16_t x) { return x == 0; }));
   EXPECT_TRUE(std::all_of(&output[2 * 255], &output[8192], [](int16_t x) { return x > 32000; }));

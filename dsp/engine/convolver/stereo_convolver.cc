@@ -2,12 +2,11 @@
 
 namespace dsp {
 
-bool StereoConvolver::Load(std::span<const float> left, std::span<const float> right, float gain) {
-  Unload();
-  if (left.empty() || right.empty()) return false;
-  channels_[0].emplace(left, kBlock, gain);
-  channels_[1].emplace(right, kBlock, gain);
-  return true;
+void StereoConvolver::Load(const Responses& responses) {
+  for (auto& channel : channels_) channel.reset();
+  for (int c = 0; c < 2; ++c) {
+    if (responses[c]) channels_[c].emplace(responses[c]);
+  }
 }
 
 void StereoConvolver::Reset() {

@@ -5,8 +5,8 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <optional>
-#include <span>
 #include <vector>
 
 #include "dsp/engine/convolver/uniform_partition_convolver.h"
@@ -17,10 +17,11 @@ class StereoConvolver {
  public:
   static constexpr int kBlock = 4096;
 
-  // Replaces the responses and forgets the signal. False, and no response
-  // afterwards, when one is empty; std::bad_alloc leaves none either.
-  bool Load(std::span<const float> left, std::span<const float> right, float gain);
-  void Unload() { channels_[0].reset(), channels_[1].reset(); }
+  // Left and right, of kBlock; both may be the same one, or null for none.
+  using Responses = std::array<std::shared_ptr<const PartitionedResponse>, 2>;
+
+  // Forgets the signal. std::bad_alloc leaves no responses.
+  void Load(const Responses& responses);
   bool loaded() const { return channels_[0] && channels_[1]; }
 
   void Reset();

@@ -1,6 +1,7 @@
 #include "dsp/engine/convolver/uniform_partition_convolver.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace dsp {
 
@@ -24,26 +25,31 @@ void MultiplyAdd(const Spectrum& x, const Spectrum& h, Spectrum* sum) {
 
 }  // namespace
 
-UniformPartitionConvolver::UniformPartitionConvolver(std::span<const float> impulse, int block,
-                                                     float gain)
-    : block_(block), fft_(2 * block), input_(2 * block), time_(2 * block), tail_(block) {
+PartitionedResponse::PartitionedResponse(std::span<const float> impulse, int block, float gain)
+    : block(block) {
   const float scale = gain / block;  // undoes the inverse transform's factor
+  zenmo::RealFft fft(2 * block);
+  std::vector<float> time(2 * block);
   for (size_t start = 0; start < impulse.size(); start += block) {
     std::span part = impulse.subspan(start, std::min<size_t>(block, impulse.size() - start));
-    std::fill(time_.begin(), time_.end(), 0.0f);
-    std::transform(part.begin(), part.end(), time_.begin(),
+    std::fill(time.begin(), time.end(), 0.0f);
+    std::transform(part.begin(), part.end(), time.begin(),
                    [scale](float sample) { return sample * scale; });
-    fft_.Forward(time_.data(), &partitions_.emplace_back(2 * block));
+    fft.Forward(time.data(), &partitions.emplace_back(2 * block));
   }
-  sums_.assign(partitions_.size() + 1, Spectrum(2 * block));
 }
+
+UniformPartitionConvolver::UniformPartitionConvolver(
+    std::shared_ptr<const PartitionedResponse> response)
+    : response_(std::move(response)),
+      sums_(response_->partitions.size() + 1, Spectrum(2 * block_)) {}
 
 void UniformPartitionConvolver::Process(const float* input, float* output) {
   std::copy_n(input, block_, time_.begin());
   std::fill(time_.begin() + block_, time_.end(), 0.0f);
   fft_.Forward(time_.data(), &input_);
-  for (size_t i = 0; i < partitions_.size(); ++i) {
-    MultiplyAdd(input_, partitions_[i], &sums_[(now_ + i) % sums_.size()]);
+  for (size_t i = 0; i < response_->partitions.size(); ++i) {
+    MultiplyAdd(input_, response_->partitions[i], &sums_[(now_ + i) % sums_.size()]);
   }
 
   fft_.Inverse(sums_[now_], time_.data());

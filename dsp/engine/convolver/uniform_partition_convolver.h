@@ -5,6 +5,7 @@
 // Allocates only when it is made. One thread at a time.
 #pragma once
 
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -12,27 +13,36 @@
 
 namespace dsp {
 
+// The partitions' spectra, which never change: any number of convolvers share them.
+struct PartitionedResponse {
+  // `block` is a power of two. What is convolved with it is scaled by `gain`.
+  PartitionedResponse(std::span<const float> impulse, int block, float gain);
+  bool operator==(const PartitionedResponse&) const = default;
+
+  int block;
+  std::vector<zenmo::Spectrum> partitions;
+};
+
 class UniformPartitionConvolver {
  public:
-  // `block` is a power of two. The result is scaled by `gain`.
-  UniformPartitionConvolver(std::span<const float> impulse, int block, float gain);
+  explicit UniformPartitionConvolver(std::shared_ptr<const PartitionedResponse> response);
 
-  // Convolves `block` samples; both may be the same array.
+  // Convolves a block of samples; both may be the same array.
   void Process(const float* input, float* output);
 
   // Forgets the signal and keeps the response.
   void Reset();
 
  private:
-  const int block_;
-  zenmo::RealFft fft_;
-  std::vector<zenmo::Spectrum> partitions_;
+  const std::shared_ptr<const PartitionedResponse> response_;
+  const int block_ = response_->block;
+  zenmo::RealFft fft_{2 * block_};
   // What is due now, in one block, ... and in as many as there are partitions.
   std::vector<zenmo::Spectrum> sums_;
   size_t now_ = 0;
-  zenmo::Spectrum input_;
-  std::vector<float> time_;  // two blocks
-  std::vector<float> tail_;  // what the last block rings on with
+  zenmo::Spectrum input_{2 * block_};
+  std::vector<float> time_ = std::vector<float>(2 * block_);
+  std::vector<float> tail_ = std::vector<float>(block_);  // what the last block rings on with
 };
 
 }  // namespace dsp

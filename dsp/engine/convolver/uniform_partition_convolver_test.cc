@@ -22,7 +22,8 @@ TEST(UniformPartitionConvolver, GivesTheLinearConvolutionWithoutDelay) {
     for (int length : {1, block - 1, block, block + 1, 3 * block + 5}) {
       SCOPED_TRACE(testing::Message() << "block " << block << ", response " << length);
       const std::vector<float> signal = Noise(8 * block, 1), impulse = Noise(length, 2);
-      UniformPartitionConvolver convolver(impulse, block, 0.5f);
+      UniformPartitionConvolver convolver(
+          std::make_shared<PartitionedResponse>(impulse, block, 0.5f));
       for (int pass = 0; pass < 2; ++pass) {
         std::vector<float> output = signal;
         for (int i = 0; i < 8 * block; i += block) convolver.Process(&output[i], &output[i]);

@@ -3,12 +3,6 @@
 #include "dsp/engine/pcm16.h"
 
 namespace dsp {
-namespace {
-
-constexpr int kBlock = 512;
-
-}  // namespace
-
 void SmartVolume::SetSampleRate(int rate) {
   if (rate == rate_) return;
   rate_ = rate;
@@ -19,8 +13,7 @@ void SmartVolume::SetChannels(int channels) {
   if (channels == channels_) return;
   channels_ = channels;
   if (!Usable()) return;
-  input_ = SampleFifo(channels);
-  output_ = SampleFifo(channels);
+  queue_ = BlockQueue(channels, kBlock);
   Reset();
 }
 
@@ -28,23 +21,17 @@ void SmartVolume::Reset() {
   gain_.SetRate(rate_);
   gain_.Restart();
   for (PeakLimiter& limiter : limiters_) limiter.Reset();
-  input_.Clear();
-  output_.Clear();
+  queue_.Clear();
 }
 
 int SmartVolume::Process(float* samples, int frames) {
   if (!Usable()) return frames;
-  input_.Push(samples, frames);
-  while (input_.frames() >= kBlock) {
-    float* block = input_.data();
+  return queue_.Process(samples, frames, [this](float* block) {
     gain_.Process(block, kBlock, channels_);
     for (int i = 0; i < kBlock * channels_; ++i) {
       block[i] = limiters_[i % channels_].Process(block[i]);
     }
-    output_.Push(block, kBlock);
-    input_.Drop(kBlock);
-  }
-  return output_.Pop(samples, frames);
+  });
 }
 
 int SmartVolume::Process(int16_t* samples, int frames) {

@@ -7,9 +7,9 @@
 #include <cstdint>
 #include <vector>
 
+#include "dsp/engine/block_queue.h"
 #include "dsp/engine/dynamics/auto_gain_control.h"
 #include "dsp/engine/dynamics/peak_limiter.h"
-#include "dsp/engine/sample_fifo.h"
 
 namespace dsp {
 
@@ -32,14 +32,15 @@ class SmartVolume {
   int Process(int16_t* samples, int frames);
 
  private:
+  static constexpr int kBlock = 512;
+
   bool Usable() const { return channels_ == 1 || channels_ == 2; }
 
   int rate_ = 44100;
   int channels_ = 2;
   BasicAutoGainControl<double> gain_;
   PeakLimiter limiters_[2] = {PeakLimiter(PeakLimiter::kFine), PeakLimiter(PeakLimiter::kFine)};
-  SampleFifo input_{2};
-  SampleFifo output_{2};
+  BlockQueue queue_{2, kBlock};
   std::vector<float> conversion_;
 };
 

@@ -55,7 +55,7 @@ void GraphicEqualizer10::Process(float* samples, int frames, int rate, int chann
   if (preamp_ != 1) {
     for (int i = 0; i < frames * channels; ++i) samples[i] *= preamp_;
   }
-  if (flat) return;
+  if (flat) return ClearHistory();
   if (rate != rate_) {
     rate_ = rate;
     ClearHistory();

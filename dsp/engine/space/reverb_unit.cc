@@ -1,12 +1,6 @@
 #include "dsp/engine/space/reverb_unit.h"
 
 namespace dsp {
-namespace {
-
-constexpr int kBlock = 4096;
-
-}  // namespace
-
 void ReverbUnit::SetRate(int rate) {
   if (rate == rate_) return;
   rate_ = rate;
@@ -16,11 +10,6 @@ void ReverbUnit::SetRate(int rate) {
 void ReverbUnit::Rebuild() {
   reverberator_.Rebuild(rate_);
   reverberator_.Apply(record_);
-}
-
-void ReverbUnit::Clear() {
-  input_.Clear();
-  output_.Clear();
 }
 
 void ReverbUnit::SetParameters(const EfxReverbProperties& record) {
@@ -37,21 +26,19 @@ void ReverbUnit::SetGains(float dry, float reverb_input) {
   reverb_input_gain_ = reverb_input;
 }
 
-int ReverbUnit::Process(float* samples, int frames) {
-  if (!input_.Push(samples, frames)) return frames;
-  while (input_.frames() >= kBlock) {
-    float mono[kBlock];
-    float* block = input_.data();
-    for (int i = 0; i < kBlock; ++i) {
-      mono[i] = reverb_input_gain_ * (block[2 * i] + block[2 * i + 1]);
-      block[2 * i] *= dry_gain_;
-      block[2 * i + 1] *= dry_gain_;
-    }
-    reverberator_.Process(mono, block, kBlock);
-    output_.Push(block, kBlock);
-    input_.Drop(kBlock);
+void ReverbUnit::Mix(float* block) {
+  float mono[kBlock];
+  for (int i = 0; i < kBlock; ++i) {
+    mono[i] = reverb_input_gain_ * (block[2 * i] + block[2 * i + 1]);
+    block[2 * i] *= dry_gain_;
+    block[2 * i + 1] *= dry_gain_;
   }
-  return output_.frames() > frames ? output_.Pop(samples, frames) : 0;
+  reverberator_.Process(mono, block, kBlock);
+}
+
+int ReverbUnit::Process(float* samples, int frames) {
+  if (!queue_.Push(samples, frames, [this](float* block) { Mix(block); })) return frames;
+  return queue_.ready() > frames ? queue_.Pop(samples, frames) : 0;
 }
 
 }  // namespace dsp

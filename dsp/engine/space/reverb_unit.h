@@ -4,7 +4,7 @@
 // Works in blocks of 4096 frames. One thread at a time.
 #pragma once
 
-#include "dsp/engine/sample_fifo.h"
+#include "dsp/engine/block_queue.h"
 #include "dsp/engine/space/efx_reverberator.h"
 
 namespace dsp {
@@ -16,10 +16,10 @@ class ReverbUnit {
 
   // Rebuilds when the rate differs.
   void SetRate(int rate);
-  // The reverberator forgets the signal. Frames that wait in the queues stay.
+  // The reverberator forgets the signal. Frames that wait stay.
   void Rebuild();
   // Drops the waiting frames.
-  void Clear();
+  void Clear() { queue_.Clear(); }
 
   void SetParameters(const EfxReverbProperties& record);
   const EfxReverbProperties& parameters() const { return record_; }
@@ -32,15 +32,21 @@ class ReverbUnit {
   // In place. `frames`, or 0 until more than that many are ready; the samples
   // then stay as they are.
   int Process(float* samples, int frames);
+  // Instead of Process while the reverb is off: what waits is still played, and all that
+  // comes follows it unchanged.
+  int Pass(float* samples, int frames) { return queue_.Pass(samples, frames); }
 
  private:
+  static constexpr int kBlock = 4096;
+
+  void Mix(float* block);
+
   int rate_ = 44100;
   float dry_gain_ = 1;
   float reverb_input_gain_ = 1;
   EfxReverbProperties record_ = EfxPresets()[0];
   EfxReverberator reverberator_;
-  SampleFifo input_{2};
-  SampleFifo output_{2};
+  BlockQueue queue_{2, kBlock};
 };
 
 }  // namespace dsp

@@ -35,36 +35,30 @@ void Surround::SetChannels(int channels) {
 void Surround::Reset() {
   filters_[0] = filters_[1] = DesignFilter(rate_);
   for (PeakLimiter& limiter : limiters_) limiter.Reset();
-  input_.Clear();
+  queue_.Clear();
   right_.Clear();
-  output_.Clear();
   right_.PushSilence(delay_);
+}
+
+void Surround::Widen(float* block) {
+  float left[kBlock], right[kBlock];
+  for (int i = 0; i < kBlock; ++i) {
+    left[i] = block[2 * i];
+    right[i] = block[2 * i + 1];
+  }
+  right_.Push(right, kBlock);
+  right_.Pop(right, kBlock);
+  filters_[0].Process(left);
+  filters_[1].Process(right);
+  for (int i = 0; i < kBlock; ++i) {
+    block[2 * i] = limiters_[0].Process(left[i]);
+    block[2 * i + 1] = limiters_[1].Process(right[i]);
+  }
 }
 
 int Surround::Process(float* samples, int frames) {
   if (!samples || frames <= 0 || channels_ != 2) return frames;
-  input_.Push(samples, frames);
-  while (input_.frames() >= kBlock) {
-    float left[kBlock], right[kBlock];
-    float* block = input_.data();
-    for (int i = 0; i < kBlock; ++i) {
-      left[i] = block[2 * i];
-      right[i] = block[2 * i + 1];
-    }
-    right_.Push(right, kBlock);
-    right_.Pop(right, kBlock);
-    filters_[0].Process(left);
-    filters_[1].Process(right);
-    for (int i = 0; i < kBlock; ++i) {
-      block[2 * i] = left[i];
-      block[2 * i + 1] = right[i];
-    }
-    output_.Push(block, kBlock);
-    input_.Drop(kBlock);
-  }
-  frames = output_.Pop(samples, frames);
-  for (int i = 0; i < 2 * frames; ++i) samples[i] = limiters_[i % 2].Process(samples[i]);
-  return frames;
+  return queue_.Process(samples, frames, [this](float* block) { Widen(block); });
 }
 
 int Surround::Process(int16_t* samples, int frames) {

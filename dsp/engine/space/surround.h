@@ -8,9 +8,9 @@
 #include <cstdint>
 #include <vector>
 
+#include "dsp/engine/block_queue.h"
 #include "dsp/engine/dynamics/peak_limiter.h"
 #include "dsp/engine/filters/block_fir_filter.h"
-#include "dsp/engine/sample_fifo.h"
 
 namespace dsp {
 
@@ -32,13 +32,13 @@ class Surround {
 
  private:
   static BlockFirFilter DesignFilter(int rate);
+  void Widen(float* block);
 
   int rate_ = 44100;
   int channels_ = 2;
   int delay_ = 0;
-  SampleFifo input_{2};
+  BlockQueue queue_{2, BlockFirFilter::kBlock};
   SampleFifo right_{1};  // what the right channel is behind
-  SampleFifo output_{2};
   BlockFirFilter filters_[2] = {DesignFilter(rate_), DesignFilter(rate_)};
   PeakLimiter limiters_[2] = {PeakLimiter(PeakLimiter::kFine), PeakLimiter(PeakLimiter::kFine)};
   std::vector<float> conversion_;

@@ -5,8 +5,8 @@
 #include <new>
 #include <vector>
 
+#include "dsp/engine/block_queue.h"
 #include "dsp/engine/convolver/stereo_convolver.h"
-#include "dsp/engine/sample_fifo.h"
 #include "dsp/engine/space/room_responses.h"
 
 namespace dsp {
@@ -53,12 +53,12 @@ struct Virtualizer::Kernel {
   // False when the responses can't be made.
   bool Build();
   void Reset();
+  void Process(float* block);
 
   const int rate;
   const int type;
   const float gain = FindRate(rate).gain;
-  SampleFifo input{2};
-  SampleFifo output{2};
+  BlockQueue queue{2, kBlock};
   StereoConvolver convolvers[2];  // one for each input channel
   std::vector<float> work[2] = {std::vector<float>(2 * kBlock), std::vector<float>(2 * kBlock)};
 };
@@ -68,13 +68,25 @@ bool Virtualizer::Kernel::Build() {
   const RoomResponses room = MakeRoomResponses(static_cast<Room>(type), family.family);
   const std::vector<float> near_ear = Resample(room.near_ear, family.ratio);
   const std::vector<float> far_ear = Resample(room.far_ear, family.ratio);
-  return convolvers[0].Load(near_ear, far_ear, 1) && convolvers[1].Load(far_ear, near_ear, 1);
+  if (near_ear.empty() || far_ear.empty()) return false;
+  const auto near = std::make_shared<PartitionedResponse>(near_ear, kBlock, 1);
+  const auto far = std::make_shared<PartitionedResponse>(far_ear, kBlock, 1);
+  convolvers[0].Load({near, far});
+  convolvers[1].Load({far, near});
+  return true;
 }
 
 void Virtualizer::Kernel::Reset() {
-  input.Clear();
-  output.Clear();
+  queue.Clear();
   for (StereoConvolver& convolver : convolvers) convolver.Reset();
+}
+
+void Virtualizer::Kernel::Process(float* block) {
+  for (int c = 0; c < 2; ++c) {
+    for (int i = 0; i < 2 * kBlock; ++i) work[c][i] = block[i / 2 * 2 + c];
+    convolvers[c].Process(work[c].data());
+  }
+  for (int i = 0; i < 2 * kBlock; ++i) block[i] = (work[0][i] + work[1][i]) * gain;
 }
 
 Virtualizer::Virtualizer() = default;
@@ -103,24 +115,7 @@ void Virtualizer::Reset() {
 
 int Virtualizer::Process(float* samples, int frames) {
   if (!kernel_) return frames;
-  Kernel& kernel = *kernel_;
-  if (!kernel.input.Push(samples, frames)) {
-    kernel.input.Clear();
-    return 0;
-  }
-  while (kernel.input.frames() >= kBlock) {
-    float* block = kernel.input.data();
-    for (int c = 0; c < 2; ++c) {
-      for (int i = 0; i < 2 * kBlock; ++i) kernel.work[c][i] = block[i / 2 * 2 + c];
-      kernel.convolvers[c].Process(kernel.work[c].data());
-    }
-    for (int i = 0; i < 2 * kBlock; ++i) {
-      block[i] = (kernel.work[0][i] + kernel.work[1][i]) * kernel.gain;
-    }
-    kernel.output.Push(block, kBlock);
-    kernel.input.Drop(kBlock);
-  }
-  return kernel.output.Pop(samples, frames);
+  return kernel_->queue.Process(samples, frames, [this](float* block) { kernel_->Process(block); });
 }
 
 }  // namespace dsp
