@@ -3,7 +3,6 @@
 #include <fcntl.h>
 #include <unistd.h>
 
-#include <filesystem>
 #include <string>
 
 #include "common/gbk.h"
@@ -16,11 +15,7 @@ namespace {
 std::string ToMarkedUtf16(std::wstring_view text) { return "\xFF\xFE" + base::WideToUTF16LE(text); }
 
 bool ConvertGbkFile(const base::FilePath& path, std::string (*encode)(std::wstring_view)) {
-  // The file behind a link is replaced, not the link.
-  std::error_code error;
-  const auto target =
-      base::FilePath::FromUTF8(std::filesystem::canonical(path.AsUTF8(), error).string());
-  const base::ScopedFD file = OpenWithoutSharing(target, O_RDWR);
+  const base::ScopedFD file = OpenWithoutSharing(path, O_RDWR);
   const off_t size = file.is_valid() ? lseek(file.get(), 0, SEEK_END) : -1;
   if (size < 0) return false;
   std::string bytes(size, '\0');
@@ -31,7 +26,7 @@ bool ConvertGbkFile(const base::FilePath& path, std::string (*encode)(std::wstri
   const std::wstring text = zenmo::FromGbk(bytes);
   // Bad bytes become U+FFFD, which the code page lacks. Without a converter nothing comes.
   if (text.find(L'\uFFFD') != text.npos || text.empty() != bytes.empty()) return false;
-  return base::ReplaceFile(target, encode(text));
+  return base::ReplaceFile(path, encode(text));
 }
 
 }  // namespace

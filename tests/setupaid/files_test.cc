@@ -124,6 +124,27 @@ TEST_F(SetupFiles, AreConvertedOnlyFromCodePage936) {
   }
 }
 
+TEST_F(SetupFiles, StayTheirOwnersAndBehindTheirLinks) {
+  constexpr uid_t kUser = 65534;
+  const std::string link = OwnPath("link");
+  fs::create_symlink("file", link);
+  std::string text = "[Log]\n";
+  for (int i = 0; i < 100; ++i) text += "\xD6\xD0=1\n";
+  for (const Texts& call : {Texts{"k19", link}, {"k20", link}, {"k24", link, "Log"}}) {
+    SCOPED_TRACE(call[0]);
+    Put(file_, text);
+    fs::permissions(file_, fs::perms::owner_read | fs::perms::owner_write);
+    const bool is_root = chown(file_.c_str(), kUser, kUser) == 0;
+    EXPECT_EQ(installer_.Call(call[0].c_str(), {call.begin() + 1, call.end()}), kYes);
+    struct stat after;
+    ASSERT_EQ(stat(file_.c_str(), &after), 0);
+    EXPECT_EQ(after.st_uid, is_root ? kUser : getuid());
+    EXPECT_EQ(after.st_mode & 0777, 0600u);
+    EXPECT_TRUE(fs::is_symlink(link));
+    EXPECT_NE(ReadFile(file_), text);
+  }
+}
+
 TEST_F(SetupFiles, SurviveAFullDisk) {
   const std::string text = LogFile(1, 100);
   const std::string log = Put(OwnPath("log"), text);
