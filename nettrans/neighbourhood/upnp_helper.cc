@@ -6,7 +6,7 @@
 #include "platform/base/files.h"
 #include "platform/base/path_service.h"
 #include "platform/win32/child_process.h"
-#include "platform/win32/kill_processes.h"
+#include "platform/win32/processes.h"
 
 namespace zenmo_network::detail {
 namespace {

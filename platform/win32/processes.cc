@@ -2,6 +2,7 @@
 
 #include <poll.h>
 #include <signal.h>
+#include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -36,6 +37,20 @@ std::vector<ProcessEntry> TakeProcessSnapshot() {
   }
   std::ranges::sort(entries, {}, &ProcessEntry::id);
   return entries;
+}
+
+void KillProcesses(const base::FilePath& program) {
+  for (const ProcessEntry& entry : TakeProcessSnapshot()) {
+    if (entry.name != program.BaseName().value()) continue;
+    // What holds after the opening is true of that very process, or it can't be killed any more.
+    const std::optional<Process> process = Process::Open(entry.id);
+    const base::FilePath folder(L"/proc/" + std::to_wstring(entry.id));
+    struct stat status;
+    if (process && stat(folder.AsUTF8().c_str(), &status) == 0 && status.st_uid == geteuid() &&
+        ProgramOf(folder) == program.AsUTF8()) {
+      process->Terminate();
+    }
+  }
 }
 
 std::optional<Process> Process::Open(pid_t id) {
