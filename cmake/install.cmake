@@ -27,14 +27,18 @@ install(FILES cmake/zenmo.pc DESTINATION lib/pkgconfig)
 install(CODE "set(public_folders ${public_folders})")
 install(SCRIPT cmake/install_headers.cmake)
 
-# Each public header compiles by itself. A sanitizer would add nothing to that.
+# Each header that a host may include compiles by itself, behind any toolkit's. A sanitizer would
+# add nothing to that.
 if(NOT ZENMO_SANITIZE)
-  list(TRANSFORM public_folders APPEND /*.h OUTPUT_VARIABLE patterns)
+  set(patterns ${public_folders} common platform/base platform/win32)
+  list(TRANSFORM patterns APPEND /*.h)
   file(GLOB_RECURSE headers RELATIVE ${CMAKE_SOURCE_DIR} CONFIGURE_DEPENDS ${patterns})
+  list(FILTER headers EXCLUDE REGEX "/testing/")
   add_library(public_headers_alone OBJECT)
   foreach(header IN LISTS headers)
     set(source ${CMAKE_BINARY_DIR}/public_headers/${header}.cc)
-    file(CONFIGURE OUTPUT ${source} CONTENT "#include \"${header}\"\n")
+    file(CONFIGURE OUTPUT ${source}
+         CONTENT "#include \"cmake/toolkit_macros.h\"\n#include \"${header}\"\n")
     target_sources(public_headers_alone PRIVATE ${source})
   endforeach()
 endif()

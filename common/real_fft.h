@@ -32,8 +32,8 @@ class RealFft {
 
  private:
   // Half as many complex numbers: even samples are real, odd ones imaginary.
-  struct Complex {
-    explicit Complex(int size) : real(size), imaginary(size) {}
+  struct ComplexNumbers {
+    explicit ComplexNumbers(int size) : real(size), imaginary(size) {}
     std::vector<float> real, imaginary;
   };
 
@@ -41,8 +41,8 @@ class RealFft {
   void Transform(bool inverse);
 
   const int half_;
-  Complex roots_;  // exp(-2 pi i k / size)
-  Complex data_, scratch_;
+  ComplexNumbers roots_;  // exp(-2 pi i k / size)
+  ComplexNumbers data_, scratch_;
 };
 
 }  // namespace zenmo

@@ -21,8 +21,10 @@ struct SIZE {
   LONG cy;
 };
 
+#ifndef TRUE  // GTK's are macros
 inline constexpr BOOL TRUE = 1;
 inline constexpr BOOL FALSE = 0;
+#endif
 
 inline constexpr HRESULT ResultCode(uint32_t code) { return static_cast<HRESULT>(code); }
 
