@@ -15,8 +15,8 @@ class __attribute__((visibility("default"))) AudioPostProcessWrapper {
   AudioPostProcessWrapper& operator=(const AudioPostProcessWrapper& other);
   ~AudioPostProcessWrapper();
 
-  // 0 to 112 are the published list of reverb presets, -1 is no reverb. Any
-  // thread, also while the object processes.
+  // 0 to 112 are the reverb presets of OpenAL's AL/efx-presets.h in its order, from "Generic"
+  // on; -1 is no reverb. Any thread, also while the object processes.
   void LoadPreset(int preset);
 
   // False for a null pointer, else the object with a reference for the caller.

@@ -5,8 +5,11 @@
 //   player->OpenStream(stream, nullptr, nullptr);
 //   player->Play();                        // sink: opening, opened, playing ...
 //
+// An address ("http://...") is played by ICorePlayer of older_player.h only.
+//
 // All times and positions are in units of 100 ns. A cookie is any value that
-// the host gives to an open; every event of that open brings it back.
+// the host gives to an open; every event of that open brings it back. The player
+// takes references on all that it is handed, but for the sink and the provider.
 #pragma once
 
 #include "platform/win32/unknown.h"
@@ -35,11 +38,12 @@ struct IOpenOptions : IUnknown {
 // The host's ear. The player holds no reference and never calls the three
 // operations of IUnknown: the sink lives until the player has been released.
 //
-// Calls come from the player's own thread, OnSpectrum from the one that
-// processes sound, and errors from the thread of the player that has them:
-// each player hears the errors of all, and the cookie tells whose they are. A
-// call may ask the player and command it, but not release it: the player would
-// have to wait for itself.
+// Calls come from the player's own thread, OnSpectrum from one that keeps time
+// with the sound, OnVolumeChanged and OnMuteChanged from within SetVolume and
+// SetMute, and errors from the thread of the player that has them: each player
+// hears the errors of all, and the cookie tells whose they are. A call may ask
+// the player and command it, but not release it: the player would have to wait
+// for itself.
 struct ICorePlayer2Sink : IUnknown {
   virtual void OnOpening(intptr_t cookie) = 0;
   virtual void OnOpened(intptr_t cookie) = 0;
@@ -59,8 +63,9 @@ struct ICorePlayer2Sink : IUnknown {
   virtual void OnGeneralError(intptr_t cookie, uint32_t result, int value) = 0;
   virtual void OnNoAudioDevice() = 0;
   virtual void OnUnrecognizedMedia(intptr_t cookie) = 0;
-  // One power spectrum of `bins` values for each channel, valid during the
-  // call.
+  // One power spectrum for each channel, valid during the call. It has 1024 values at 44,100
+  // and 48,000 Hz; value i stands for i / bins of half the sample rate. A sine of full scale
+  // gives (bins / 2) squared.
   virtual void OnSpectrum(intptr_t cookie, const float** bands, int channels, int bins) = 0;
   virtual void Reserved19() = 0;
   virtual void OnVolumeChanged(int volume) = 0;
@@ -109,7 +114,9 @@ struct ICorePlayer2 : IUnknown {
   // Counted from the start position of the open. Behind the end it ends the medium.
   virtual void Seek(int64_t position) = 0;
   virtual int64_t Reserved11() = 0;
-  virtual void SetVolume(int volume) = 0;  // 0 to 200, 100 is the sound as it is
+  // 0 to 200, 100 is the sound as it is. What is above amplifies all players of the
+  // process: the last call of any player counts.
+  virtual void SetVolume(int volume) = 0;
   virtual int GetVolume() = 0;
   virtual void SetMute(int mute) = 0;
   virtual bool GetMute() = 0;
@@ -122,8 +129,9 @@ struct ICorePlayer2 : IUnknown {
   virtual int GetPlayInfo(PlayInfo* info) = 0;
   // Records the processed sound for `max_duration` at most, 0 for no limit. `events`,
   // an IAsyncEventSink or null, hears how it goes on; `format` is an AudioFileFormat,
-  // `id` names the recording. Both answer 0 at once: of a file that can't be written
-  // `events` hears nothing.
+  // `id` names the recording. It leaves out songs of another sample rate,
+  // depth or number of channels than the first's, and with a limit it ends there. Both
+  // answer 0 at once: of a file that can't be written `events` hears nothing.
   virtual int StartRecording(const wchar_t* path, int64_t max_duration, IUnknown* events,
                              int format, int id) = 0;
   virtual int StopRecording(int id) = 0;

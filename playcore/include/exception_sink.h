@@ -3,6 +3,9 @@
 //
 //   SetExceptionSink(&sink);     before playing
 //   ClearExceptionSink(&sink);   after the last player has been released
+//
+// A host with signal handlers of its own, for crash reports, sets them before it makes its
+// first player. They still get the faults of all other threads.
 #pragma once
 
 #include <sys/ucontext.h>
