@@ -9,22 +9,41 @@
 #include <fcntl.h>
 
 #include <cstdio>
-#include <string_view>
+#include <filesystem>
+#include <string>
 
 #include "address_player.h"
 #include "descriptor_stream.h"
 #include "platform/base/encodings.h"
 #include "platform/base/native_library.h"
+#include "platform/base/strings.h"
 #include "printing_sink.h"
 #include "tune.h"
 #include "video_window.h"
 
 constexpr char kUsage[] =
     "Usage: play [FILE | URL | D:\\Track01.cda]\n"
-    "Plays the file or the address, or without one a short tune. A video opens a window.\n"
+    "Plays one file or address, or without one a short tune. A video opens a window.\n"
     "ZENMO_SOUND chooses where the sound goes: alsa, alsa:<device>, file:<path> or null.\n";
 
 namespace {
+
+// Why this player doesn't take what seems to be music; null for all else.
+const char* WhyNot(const std::string& name) {
+  if (base::EqualsIgnoreCase(name.substr(0, 8), "https://")) {
+    return "The player opens no https:// address";
+  }
+  std::error_code error;
+  if (std::filesystem::is_directory(name, error)) return "This is a folder: name a song in it";
+  const std::string extension = std::filesystem::path(name).extension();
+  if (base::EqualsIgnoreCase(extension, ".cue")) {
+    return "This is a cue sheet: name the file with its sound";
+  }
+  for (const char* archive : {".zip", ".rar", ".7z", ".gz"}) {
+    if (base::EqualsIgnoreCase(extension, archive)) return "This is an archive: unpack its songs";
+  }
+  return nullptr;
+}
 
 // The player reads a disc itself, and all else from a stream of its host. Without a path
 // the tune.
@@ -62,10 +81,15 @@ bool PlayFile(const base::ScopedNativeLibrary& playcore, const char* path) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  const std::string_view argument = argc > 1 ? argv[1] : "";
-  if (argument == "--help") {
+  const std::string argument = argc > 1 ? argv[1] : "";
+  if (argument == "--help" || argument == "-h") {
     fputs(kUsage, stdout);
     return 0;
+  }
+  const char* const refusal = argc > 2 ? "One song at a time, please" : WhyNot(argument);
+  if (refusal) {
+    fprintf(stderr, "%s\n\n%s", refusal, kUsage);
+    return 2;
   }
   // Unloaded at the end, when its players have been released.
   const base::ScopedNativeLibrary playcore(base::OwnModuleFolder().Append(L"playcore.so"));

@@ -19,6 +19,12 @@ TEST(ExamplePlayer, SaysWhyNothingIsHeard) {
       {"alsa:missing", song, 1, "The sound device can't be used"},
       {"", song, 0, "There is no sound device"},
       {"null", "--help", 0, "Usage: play"},
+      {"null", "-h", 0, "Usage: play"},
+      {"null", song + " " + song, 2, "One song"},
+      {"null", "/tmp", 2, "a folder"},
+      {"null", "album.CUE", 2, "a cue sheet"},
+      {"null", "album.zip", 2, "an archive"},
+      {"null", "https://127.0.0.1/song.mp3", 2, "no https"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.words);
