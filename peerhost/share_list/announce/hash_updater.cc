@@ -94,16 +94,17 @@ void HashUpdater::Update(int32_t batch_id) {
 void HashUpdater::UpdateTimeoutDiscover() {
   LOG_STEP << "UpdateTimeoutDiscover";
   const base::TimeTicks now = base::TimeTicks::Now();
-  bool any_was_due = false;
   std::lock_guard hold(mutex_);
-  for (const auto& [id, batch] : batches_) {
-    if (batch.sends_left <= 0 || now - batch.last_send < waits_.for_answer) continue;
-    any_was_due = true;
+  std::erase_if(batches_, [&](const auto& entry) {
+    const auto& [id, batch] = entry;
+    if (now - batch.last_send < waits_.for_answer) return false;
+    if (batch.sends_left <= 0) return true;
     Post(FROM_HERE, [this, id = id] { Update(id); });
-  }
-  if (any_was_due)
-    Post(
-        FROM_HERE, [this] { UpdateTimeoutDiscover(); }, waits_.between_resends);
+    return false;
+  });
+  if (batches_.empty()) return;
+  Post(
+      FROM_HERE, [this] { UpdateTimeoutDiscover(); }, waits_.between_resends);
 }
 
 void HashUpdater::Post(const tracked_objects::Location& from_here, const base::Closure& task,

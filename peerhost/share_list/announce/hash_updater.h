@@ -1,6 +1,6 @@
 // Announces songs to the servers in batches, each to the server that its hashes belong to.
 //
-// A batch without an answer is sent once more, and then kept for an answer that may still come.
+// A batch without an answer is sent once more, and then dropped.
 // Songs that don't lie on a fixed drive are left out.
 #pragma once
 

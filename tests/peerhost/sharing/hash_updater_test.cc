@@ -12,6 +12,7 @@
 #include "common/data_folder.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
+#include "tests/peerhost/sharing/recorded_log.h"
 
 namespace core {
 namespace {
@@ -78,6 +79,25 @@ TEST(HashUpdater, GroupsByServerAndPairsAnswersWithFiles) {
   handlers.at(125)(125, zenmo::NetworkError::kOk, two_values);
   EXPECT_THAT(results, ElementsAre(ElementsAre(Pair(1, 7), Pair(2, 8), Pair(3, 0)),
                                    ElementsAre(Pair(1025, 7))));
+}
+
+TEST(HashUpdater, GivesUpABatchThatIsUnansweredTwice) {
+  const transfer::RecordedLog log;
+  const auto thread = base::NewThreadTaskRunner("HashUpdater");
+  const auto updater = std::make_shared<HashUpdater>(
+      thread, SharingWaits{.between_resends = base::TimeDelta::FromMilliseconds(20),
+                           .for_answer = base::TimeDelta()});
+  std::map<int32_t, HashUpdater::ReplyHandler> handlers;
+  updater->RegisterReplyHandlers([&](int32_t id, auto handler) { handlers[id] = handler; });
+  int results = 0;
+  updater->set_result_callback([&](const auto&) { ++results; });
+  updater->Add(Song(1));
+  updater->Flush();
+  log.Await("UpdateTimeoutDiscover", 2);
+  thread->Stop();
+  const std::vector<uint8_t> late = {136, 0, 1, 4, 0, 0, 7, 0, 0, 0};
+  handlers.at(136)(136, zenmo::NetworkError::kOk, late);
+  EXPECT_EQ(results, 0);
 }
 
 TEST(FixedDrives, AreNeitherRemovableNorOpticalNorRemote) {
