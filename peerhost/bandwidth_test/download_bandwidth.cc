@@ -23,7 +23,7 @@ int DownloadBandwidthTest::GetSpeed() const { return times_->PerSecond(kTestFile
 
 void DownloadBandwidthTest::OnDownloadTest() {
   if (++g_steps > kDownloadSteps) return Report(GetSpeed());
-  if (!running()) return;
+  if (stop_token().stop_requested()) return;
   const std::string host = GetContentHost();
   if (host.empty()) {
     LOG(WARNING) << "nothing is downloaded: CONTENT_HOST isn't set";

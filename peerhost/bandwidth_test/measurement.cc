@@ -11,13 +11,13 @@ Measurement::Measurement(std::string thread_name) : thread_(std::move(thread_nam
 
 void Measurement::Start() {
   if (!thread_.IsRunning() && !thread_.Start()) return Report(kNoFigure);
-  running_ = true;
+  stop_ = std::stop_source();
   thread_.task_runner()->PostDelayedTask(
       FROM_HERE, [this] { FirstStep(); }, waits_.before_first_step);
 }
 
 void Measurement::Stop() {
-  running_ = false;
+  stop_.request_stop();
   thread_.Stop();
 }
 

@@ -2,8 +2,8 @@
 // figure at the end.
 #pragma once
 
-#include <atomic>
 #include <functional>
+#include <stop_token>
 #include <string>
 
 #include "peerhost/bandwidth_test/bandwidth_waits.h"
@@ -23,7 +23,7 @@ class Measurement {
 
   // Also after Stop.
   void Start();
-  // Waits for the step under way, which may still report. Later ones are dropped.
+  // Ends the step under way, which may still report. Later ones are dropped.
   void Stop();
 
  protected:
@@ -37,12 +37,12 @@ class Measurement {
   void PostStep(const base::Closure& step, base::TimeDelta delay);
   void Report(int figure) const;
   const BandwidthWaits& waits() const { return waits_; }
-  const std::atomic<bool>& running() const { return running_; }
+  std::stop_token stop_token() const { return stop_.get_token(); }
 
  private:
   Callback on_result_;
   BandwidthWaits waits_;
-  std::atomic<bool> running_{false};
+  std::stop_source stop_;
   base::Thread thread_;
 };
 

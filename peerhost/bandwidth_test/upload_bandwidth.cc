@@ -20,8 +20,8 @@ std::atomic<int> g_ping_steps{0};
 void UploadBandwidthTest::OnGetLastCrossPublicIP() {
   if (const std::vector<std::string> servers = GetTestServers(); !servers.empty()) {
     Route a, b;
-    IcmpTraceRoute(servers[0], kTraceAttempts, &a, running());
-    IcmpTraceRoute(servers[1], kTraceAttempts, &b, running());
+    IcmpTraceRoute(servers[0], kTraceAttempts, &a, stop_token());
+    IcmpTraceRoute(servers[1], kTraceAttempts, &b, stop_token());
     if (const auto hop = FindLastSharedPublicHop(a, b)) {
       public_address_ = zenmo::SockAddrToString(*hop);
     }
@@ -32,11 +32,11 @@ void UploadBandwidthTest::OnGetLastCrossPublicIP() {
 
 void UploadBandwidthTest::OnPing() {
   if (++g_ping_steps > kPingSteps) return Report(GetAveragePing());
-  for (int i = 0; i < kPingsInAStep && running(); ++i) {
+  for (int i = 0; i < kPingsInAStep; ++i) {
     IcmpPingResult ping;
-    if (IcmpPing(public_address_, &ping)) round_trips_.Add(ping.round_trip_ms);
+    if (IcmpPing(public_address_, &ping, stop_token())) round_trips_.Add(ping.round_trip_ms);
   }
-  if (running()) PostStep([this] { OnPing(); }, waits().after_pings);
+  if (!stop_token().stop_requested()) PostStep([this] { OnPing(); }, waits().after_pings);
 }
 
 }  // namespace zenmo_network

@@ -29,24 +29,24 @@ bool IsPrivateIPv4(uint32_t address) {
          (address & 0xFFFF0000) == 0xC0A80000;
 }
 
-bool IcmpPing(std::string_view target, IcmpPingResult* result) {
+bool IcmpPing(std::string_view target, IcmpPingResult* result, const std::stop_token& stop) {
   if (!IsValidTarget(target)) return false;
-  const auto reply =
-      IcmpSendEcho(zenmo::StringToSockAddr(target), std::string(kPingSize, '0'), 0, kPingTimeout);
+  const auto reply = IcmpSendEcho(zenmo::StringToSockAddr(target), std::string(kPingSize, '0'), 0,
+                                  kPingTimeout, stop);
   if (!reply || !reply->from_target) return false;
   *result = {reply->round_trip_ms, reply->time_to_live};
   return true;
 }
 
 bool IcmpTraceRoute(std::string_view target, uint32_t max_attempts, Route* hops,
-                    const std::atomic<bool>& running) {
+                    const std::stop_token& stop) {
   if (!IsValidTarget(target)) return false;
   const uint32_t address = zenmo::StringToSockAddr(target);
   const std::string payload(kProbeSize, '0');
   const uint32_t last = std::min(max_attempts, kLargestTimeToLive);
-  for (uint32_t time_to_live = 1; time_to_live <= last && running; ++time_to_live) {
+  for (uint32_t time_to_live = 1; time_to_live <= last && !stop.stop_requested(); ++time_to_live) {
     const auto reply =
-        IcmpSendEcho(address, payload, static_cast<uint8_t>(time_to_live), kProbeTimeout);
+        IcmpSendEcho(address, payload, static_cast<uint8_t>(time_to_live), kProbeTimeout, stop);
     if (!reply) continue;
     hops->push_back(reply->address);
     if (reply->from_target) break;

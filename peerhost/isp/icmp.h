@@ -1,10 +1,11 @@
-// Pings and route traces. They block, share nothing, and may be called on any thread.
+// Pings and route traces. They block until they are stopped, share nothing, and may be called on
+// any thread.
 //
 // Targets are dotted IPv4 addresses other than 0.0.0.0 and 255.255.255.255. No name is looked up.
 #pragma once
 
-#include <atomic>
 #include <cstdint>
+#include <stop_token>
 #include <string_view>
 #include <vector>
 
@@ -23,12 +24,12 @@ bool IsValidTarget(std::string_view target);
 bool IsPrivateIPv4(uint32_t address);
 
 // One echo of 1024 bytes. False unless the target itself answers within 2 s.
-bool IcmpPing(std::string_view target, IcmpPingResult* result);
+bool IcmpPing(std::string_view target, IcmpPingResult* result, const std::stop_token& stop = {});
 
 // Sends echoes with a time-to-live that rises from 1, until the target has answered, the attempts
-// (255 at most) are used up, or `running` is found cleared. A silent router costs an attempt and
+// (255 at most) are used up, or it is stopped. A silent router costs an attempt and
 // 3 s, and leaves no entry. False only for an invalid target.
 bool IcmpTraceRoute(std::string_view target, uint32_t max_attempts, Route* hops,
-                    const std::atomic<bool>& running);
+                    const std::stop_token& stop);
 
 }  // namespace zenmo_network

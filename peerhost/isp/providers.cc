@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/little_endian.h"
+#include "peerhost/core/server_command.h"
 
 namespace zenmo_network {
 namespace {
@@ -33,17 +34,16 @@ static_assert(sizeof(LookupReply) == 12);
 
 }  // namespace
 
-void QueryProvider(INetwork& network, uint32_t router, ProviderMap* providers) {
+void QueryProvider(INetwork& network, uint32_t router, const std::stop_token& stop,
+                   ProviderMap* providers) {
   const LookupRequest request{.client_version = static_cast<uint16_t>(network.GetClientVersion()),
                               .user_id = network.GetUserID(),
                               .router = router};
-  uint8_t buffer[1024];
-  int32_t length = sizeof(buffer);
-  const zenmo::NetworkError result =
-      network.SendCommandAndWait(static_cast<int32_t>(request.user_id), kLookupCommand, &request,
-                                 sizeof(request), buffer, &length, kLookupTimeoutMs);
-  if (result != zenmo::NetworkError::kOk || length < int32_t{sizeof(LookupReply)}) return;
-  const auto reply = zenmo::ReadLittleEndian<LookupReply>(buffer);
+  const auto answer = transfer::SendCommandAndWait(
+      network, static_cast<int32_t>(request.user_id), kLookupCommand,
+      {reinterpret_cast<const uint8_t*>(&request), sizeof(request)}, kLookupTimeoutMs, stop);
+  if (!answer || answer->size() < sizeof(LookupReply)) return;
+  const auto reply = zenmo::ReadLittleEndian<LookupReply>(answer->data());
   if (reply.tag == LookupReply::kTag) (*providers)[uint32_t{reply.router}] = reply.provider;
 }
 

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <stop_token>
 #include <vector>
 
 #include "nettrans/include/network.h"
@@ -16,9 +17,10 @@ inline constexpr uint8_t kUnresolvedProvider = 254;
 // number's lowest byte.
 using ProviderMap = std::map<uint32_t, uint8_t>;
 
-// Blocks for 6 s at most. An answer is entered under the router that it names; without one the
-// map stays as it is.
-void QueryProvider(INetwork& network, uint32_t router, ProviderMap* providers);
+// Blocks for 6 s at most, and until it is stopped. An answer is entered under the router that it
+// names; without one the map stays as it is.
+void QueryProvider(INetwork& network, uint32_t router, const std::stop_token& stop,
+                   ProviderMap* providers);
 
 // Each code once, in the map's order, but 3, 8, 4 and 5 last and in this order. None while a
 // router is unresolved.

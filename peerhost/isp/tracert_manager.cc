@@ -17,14 +17,13 @@ void TracertManager::Start() {
     if (on_result_) on_result_({});
     return;
   }
-  running_ = true;  // not in the task, where it would undo a Cancel
   thread_.task_runner()->PostTask(FROM_HERE, [this] { Run(); });
 }
 
 void TracertManager::Run() {
   Route hops;
-  IcmpTraceRoute(host_, max_hops_, &hops, running_);
-  if (running_ && on_result_) on_result_(std::move(hops));
+  IcmpTraceRoute(host_, max_hops_, &hops, stop_.get_token());
+  if (!stop_.stop_requested() && on_result_) on_result_(std::move(hops));
 }
 
 }  // namespace zenmo_network

@@ -1,8 +1,8 @@
 // Traces the route to one address, on a thread of its own.
 #pragma once
 
-#include <atomic>
 #include <functional>
+#include <stop_token>
 #include <string>
 
 #include "peerhost/isp/icmp.h"
@@ -18,15 +18,15 @@ class TracertManager {
   using Callback = std::function<void(Route)>;
 
   TracertManager(std::string host, uint32_t max_hops);
-  // Cancels, and waits for the probe under way: 3 s at most.
+  // Cancels.
   ~TracertManager();
 
   // Before Start.
   void set_callback(Callback callback) { on_result_ = std::move(callback); }
 
   void Start();
-  // No further probe leaves, and nothing is reported. It doesn't wait.
-  void Cancel() { running_ = false; }
+  // The trace ends at once, and nothing is reported. It doesn't wait.
+  void Cancel() { stop_.request_stop(); }
 
  private:
   void Run();
@@ -34,7 +34,7 @@ class TracertManager {
   const std::string host_;
   const uint32_t max_hops_;
   Callback on_result_;
-  std::atomic<bool> running_{false};
+  std::stop_source stop_;
   base::Thread thread_{"TracertManager"};
 };
 

@@ -1,5 +1,9 @@
 #include "peerhost/isp/tracert_srv_get_isp_order.h"
 
+#include <map>
+#include <string>
+
+#include "peerhost/isp/icmp.h"
 #include "peerhost/isp/providers.h"
 #include "peerhost/isp/shared_routers.h"
 #include "peerhost/isp/test_servers.h"
@@ -11,32 +15,27 @@ constexpr uint32_t kAttempts = 8;
 
 }  // namespace
 
-TracertSrvGetISPOrder::TracertSrvGetISPOrder() : servers_to_trace_(GetTestServers()) {}
+TracertSrvGetISPOrder::~TracertSrvGetISPOrder() {
+  Cancel();
+  thread_.Stop();
+}
 
 void TracertSrvGetISPOrder::Begin() {
-  if (running_.exchange(true)) return;
-  if (thread_.IsRunning() || thread_.Start()) {
+  if (thread_.Start()) {
     thread_.task_runner()->PostTask(FROM_HERE, [this] { Run(); });
   } else if (on_result_) {
     on_result_(false, {}, {});
   }
 }
 
-void TracertSrvGetISPOrder::Stop() {
-  Cancel();
-  thread_.Stop();
-}
-
 void TracertSrvGetISPOrder::Run() {
-  while (running_ && !servers_to_trace_.empty()) {
-    const std::string server = std::move(servers_to_trace_.front());
-    servers_to_trace_.erase(servers_to_trace_.begin());
-    Route hops;
-    if (IcmpTraceRoute(server, kAttempts, &hops, running_)) routes_[server] = std::move(hops);
+  std::map<std::string, Route> routes;
+  for (const std::string& server : GetTestServers()) {
+    IcmpTraceRoute(server, kAttempts, &routes[server], stop_.get_token());
   }
-  if (!running_) return;
+  if (stop_.stop_requested()) return;
 
-  const std::vector<uint32_t> routers = FindDivergenceRouters(routes_);
+  const std::vector<uint32_t> routers = FindDivergenceRouters(routes);
   const auto order = routers.empty() ? std::nullopt : QueryIsps(routers);
   if (on_result_) on_result_(order.has_value(), order.value_or(std::vector<uint8_t>()), routers);
 }
@@ -48,7 +47,9 @@ std::optional<std::vector<uint8_t>> TracertSrvGetISPOrder::QueryIsps(
   for (const uint32_t router : routers) asked[router] = kUnresolvedProvider;
   // Answers go into a copy: a server that names ever new routers can't keep the job asking.
   ProviderMap providers = asked;
-  for (const auto& [router, unresolved] : asked) QueryProvider(*network_, router, &providers);
+  for (const auto& [router, unresolved] : asked) {
+    QueryProvider(*network_, router, stop_.get_token(), &providers);
+  }
   return OrderProviders(providers);
 }
 

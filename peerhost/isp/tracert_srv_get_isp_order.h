@@ -2,15 +2,12 @@
 // asks the servers whose routers those are at which the routes part.
 #pragma once
 
-#include <atomic>
 #include <functional>
-#include <map>
 #include <optional>
-#include <string>
+#include <stop_token>
 #include <vector>
 
 #include "nettrans/include/network.h"
-#include "peerhost/isp/icmp.h"
 #include "platform/base/ref_counted.h"
 #include "platform/base/thread.h"
 
@@ -24,20 +21,18 @@ class TracertSrvGetISPOrder {
   using Callback =
       std::function<void(bool ok, std::vector<uint8_t> order, std::vector<uint32_t> routers)>;
 
-  TracertSrvGetISPOrder();
-  ~TracertSrvGetISPOrder() { Stop(); }
+  // Cancels.
+  ~TracertSrvGetISPOrder();
 
   // Both before Begin. Without a network object no provider becomes known.
   void SetCallback(Callback callback) { on_result_ = std::move(callback); }
   void set_network(scoped_refptr<INetwork> network) { network_ = std::move(network); }
 
-  // Does nothing from one Begin to the next Stop. No server is traced twice.
+  // Once.
   void Begin();
-  // During the traces no further probe leaves, and nothing is reported. Lookups that have begun
-  // go on, and the report follows. It doesn't wait.
-  void Cancel() { running_ = false; }
-  // Cancels and waits: 3 s for a probe, or 6 s for each lookup, at most.
-  void Stop();
+  // Traces end at once, and nothing is reported. Lookups end at once, too, but their report
+  // follows. It doesn't wait.
+  void Cancel() { stop_.request_stop(); }
 
  private:
   void Run();
@@ -45,9 +40,7 @@ class TracertSrvGetISPOrder {
 
   Callback on_result_;
   scoped_refptr<INetwork> network_;
-  std::vector<std::string> servers_to_trace_;
-  std::map<std::string, Route> routes_;
-  std::atomic<bool> running_{false};
+  std::stop_source stop_;
   base::Thread thread_{"TracertServer"};
 };
 

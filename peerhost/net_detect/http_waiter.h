@@ -3,9 +3,10 @@
 
 #include <cstdint>
 #include <functional>
-#include <memory>
 #include <optional>
+#include <stop_token>
 #include <string>
+#include <utility>
 
 #include "nettrans/include/network.h"
 #include "platform/base/ref_counted.h"
@@ -20,12 +21,15 @@ struct HttpResult {
   std::string body = {};  // only where it was asked for
 };
 
-// Stop and stopped may come from any thread. Without a network object every request fails.
+// Without a network object every request fails.
 class HttpWaiter {
  public:
   enum Body { kDropBody, kKeepBody };
 
-  explicit HttpWaiter(scoped_refptr<INetwork> network);
+  HttpWaiter(scoped_refptr<INetwork> network, std::stop_token stop)
+      : network_(std::move(network)), stop_(std::move(stop)) {}
+
+  const std::stop_token& stop() const { return stop_; }
 
   // These give none once the run is stopped. No request starts then, and one that is under way
   // runs out in the core, unheard.
@@ -34,18 +38,13 @@ class HttpWaiter {
   // By the core's own client, which speaks no HTTPS. The body is never held in memory.
   std::optional<HttpResult> Download(const std::string& url);
 
-  // For good.
-  void Stop();
-  bool stopped() const;
-
  private:
-  struct Shared;
   using StartRequest = std::function<NetworkError(zenmo_network::HttpCompletion)>;
 
   std::optional<HttpResult> StartAndWait(Body body, const StartRequest& start);
 
   const scoped_refptr<INetwork> network_;
-  const std::shared_ptr<Shared> shared_;  // with completions, which may outlive this
+  const std::stop_token stop_;
 };
 
 }  // namespace zenmo::net_detect

@@ -5,8 +5,10 @@
 #include <system_error>
 #include <utility>
 
+#include "common/hash_text.h"
 #include "common/socket_address.h"
-#include "peerhost/net_detect/download/download_detector_task.h"
+#include "peerhost/core/server_command.h"
+#include "peerhost/net_detect/download/download_detector.h"
 #include "peerhost/net_detect/services/login_requests.h"
 #include "peerhost/net_detect/services/login_service_checker.h"
 #include "peerhost/net_detect/services/lyric_service_checker.h"
@@ -24,8 +26,6 @@ using State = NetDetectCheckState;
 
 constexpr int kWwwAttempts = 3;
 constexpr int32_t kTestLoginTimeoutMs = 3000;
-// How soon the P2P check notices a stop.
-constexpr base::TimeDelta kStopPollPeriod = base::TimeDelta::FromMilliseconds(100);
 
 const char* NatKindName(int32_t type) {
   switch (type) {
@@ -43,7 +43,7 @@ const char* NatKindName(int32_t type) {
 }  // namespace
 
 NetDetectImpl::NetDetectImpl(scoped_refptr<INetwork> network)
-    : network_(std::move(network)), http_(network_) {}
+    : network_(std::move(network)), http_(network_, stop_.get_token()) {}
 
 bool NetDetectImpl::Start(NetDetectTextCallback on_text, NetDetectStateCallback on_state,
                           int32_t flags, NetDetectConfig config) {
@@ -61,7 +61,7 @@ bool NetDetectImpl::Start(NetDetectTextCallback on_text, NetDetectStateCallback 
 }
 
 void NetDetectImpl::Stop() {
-  http_.Stop();
+  stop_.request_stop();
   if (worker_.joinable()) worker_.join();
 }
 
@@ -137,12 +137,12 @@ bool NetDetectImpl::CheckP2pDownload() {
   constexpr char kName[] = "检测 P2P 下载";
   Heading("");
   Heading(kName);
-  DownloadDetectorTask task;
-  if (task.Start(config_.p2p_hash, config_.service.app_id, network_, on_text_)) {
-    while (!stopped() && !task.WaitForEnd(kStopPollPeriod)) {
-    }
+  bool succeeded = false;
+  if (base::MD5Digest hash; zenmo::ParseHashText(config_.p2p_hash, &hash)) {
+    Heading("测试普通文件下载");
+    DownloadDetector detector(network_, hash, config_.service.app_id, on_text_, stop_.get_token());
+    succeeded = detector.Run();
   }
-  const bool succeeded = task.Finish();
   SendTable(Check::kP2p, succeeded, kName, {{"p2p下载", succeeded}});
   return true;
 }
@@ -194,13 +194,10 @@ std::string NetDetectImpl::CaptureConsoleOutput(const std::vector<std::string>& 
 
 void NetDetectImpl::TryStandaloneLogin() {
   Detail("独立检测工具中尝试登陆...");
-  const std::vector<uint8_t> body = BuildTestLogin(network_.get(), ReadHardwareDigest());
-  uint8_t reply[1024];
-  int32_t reply_length = sizeof(reply);
-  const zenmo::NetworkError result = network_->SendCommandAndWait(
-      kTestLoginUser, kLoginCommand, body.data(), static_cast<int32_t>(body.size()), reply,
-      &reply_length, kTestLoginTimeoutMs);
-  Detail(result == zenmo::NetworkError::kOk ? "独立检测工具中登陆成功" : "独立检测工具中登陆失败");
+  const auto answer = transfer::SendCommandAndWait(
+      *network_, kTestLoginUser, kLoginCommand,
+      BuildTestLogin(network_.get(), ReadHardwareDigest()), kTestLoginTimeoutMs, stop_.get_token());
+  Detail(answer ? "独立检测工具中登陆成功" : "独立检测工具中登陆失败");
 }
 
 void NetDetectImpl::SendTable(Check check, bool succeeded, const std::string& name,

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <stop_token>
 #include <string>
 #include <thread>
 #include <vector>
@@ -26,8 +27,8 @@ class NetDetectImpl {
   // An object runs once. False while it has a worker, and when it can't get one.
   bool Start(NetDetectTextCallback on_text, NetDetectStateCallback on_state, int32_t flags,
              NetDetectConfig config);
-  // Returns when the end notice has been given. It waits for no HTTP request, but for a stage
-  // of the lookup, a UDP login or a console program: a matter of seconds.
+  // Returns when the end notice has been given. It waits for nothing in the network, but for a
+  // console program.
   void Stop();
 
  private:
@@ -45,13 +46,14 @@ class NetDetectImpl {
   std::string CaptureConsoleOutput(const std::vector<std::string>& arguments, const char* failure);
   void TryStandaloneLogin();
 
-  bool stopped() const { return http_.stopped(); }
+  bool stopped() const { return stop_.stop_requested(); }
   void Heading(const std::string& text) const { on_text_(false, text); }
   void Detail(const std::string& text) const { on_text_(true, text); }
   void SendTable(NetDetectCheckType check, bool succeeded, const std::string& name,
                  const std::vector<ResultRow>& rows) const;
 
   const scoped_refptr<INetwork> network_;
+  std::stop_source stop_;
   zenmo::net_detect::HttpWaiter http_;
   NetDetectTextCallback on_text_;
   NetDetectStateCallback on_state_;

@@ -55,8 +55,9 @@ class EchoSocket {
     return send(socket_.get(), packet.data(), packet.size(), 0) >= 0;
   }
 
-  std::optional<Arrival> Wait(base::TimeTicks deadline) {
-    for (;;) {
+  std::optional<Arrival> Wait(base::TimeTicks deadline, const std::stop_token& stop) {
+    const std::stop_callback wake(stop, [this] { shutdown(socket_.get(), SHUT_RDWR); });
+    while (!stop.stop_requested()) {
       const int64_t left_us = (deadline - base::TimeTicks::Now()).InMicroseconds();
       if (left_us <= 0) return std::nullopt;
       pollfd ready{socket_.get(), POLLIN, 0};
@@ -68,6 +69,7 @@ class EchoSocket {
       // A router that names a better one has passed the echo on all the same.
       if (arrival && !arrival->IsIcmp(ICMP_REDIRECT)) return arrival;
     }
+    return std::nullopt;
   }
 
  private:
@@ -107,20 +109,21 @@ class EchoSocket {
 }  // namespace
 
 std::optional<IcmpEchoReply> IcmpSendEcho(uint32_t address, std::string_view payload,
-                                          uint8_t time_to_live, base::TimeDelta timeout) {
+                                          uint8_t time_to_live, base::TimeDelta timeout,
+                                          const std::stop_token& stop) {
   EchoSocket echo;
-  if (!echo.Connect(address, time_to_live)) return std::nullopt;
+  if (stop.stop_requested() || !echo.Connect(address, time_to_live)) return std::nullopt;
   const base::TimeTicks sent = base::TimeTicks::Now();
   if (!echo.Send(payload)) return std::nullopt;
-  const std::optional<Arrival> arrival = echo.Wait(sent + timeout);
+  const std::optional<Arrival> arrival = echo.Wait(sent + timeout, stop);
   if (!arrival) return std::nullopt;
   const base::TimeDelta round_trip = base::TimeTicks::Now() - sent;
 
-  // A firewall on the way may say "port unreachable", too.
+  // "Unreachable" shows the way to its sender, whatever the reason. That of a firewall on the way
+  // says nothing of the target.
   const bool from_target = arrival->sender == address;
-  const bool is_reply =
-      !arrival->error || arrival->IsIcmp(ICMP_TIME_EXCEEDED, ICMP_EXC_TTL) ||
-      (echo.is_udp() && from_target && arrival->IsIcmp(ICMP_DEST_UNREACH, ICMP_PORT_UNREACH));
+  const bool is_reply = !arrival->error || arrival->IsIcmp(ICMP_TIME_EXCEEDED, ICMP_EXC_TTL) ||
+                        (from_target && arrival->IsIcmp(ICMP_DEST_UNREACH));
   if (!is_reply) return std::nullopt;
   return IcmpEchoReply{arrival->sender, from_target,
                        static_cast<uint32_t>(round_trip.InMilliseconds()),

@@ -1,11 +1,12 @@
 // One echo to an IPv4 address, as any user may send it: without a raw socket.
 //
 // It is a true ICMP echo for the groups of net.ipv4.ping_group_range. For others it is a UDP
-// datagram to a port where nobody listens, and the target's "port unreachable" is its reply.
+// datagram to a port where nobody listens, and the target's "unreachable" is its reply.
 #pragma once
 
 #include <cstdint>
 #include <optional>
+#include <stop_token>
 #include <string_view>
 
 #include "platform/base/time.h"
@@ -18,6 +19,8 @@ struct IcmpEchoReply {
 };
 
 // Blocks, on any thread. `address` is in network byte order; a time-to-live of 0 is the system's
-// default. None after the timeout, and for every other error, such as "network unreachable".
+// default. None after the timeout, at once when it is stopped, and for every other error, such as
+// "network unreachable".
 std::optional<IcmpEchoReply> IcmpSendEcho(uint32_t address, std::string_view payload,
-                                          uint8_t time_to_live, base::TimeDelta timeout);
+                                          uint8_t time_to_live, base::TimeDelta timeout,
+                                          const std::stop_token& stop);

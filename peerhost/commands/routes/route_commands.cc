@@ -15,9 +15,6 @@ base::ListValue AddressList(const std::vector<uint32_t>& addresses) {
 }  // namespace
 
 void RouteCommands::Stop() {
-  // All before the first is waited for, so that their timeouts don't add up.
-  for (auto& trace : traces_) trace.Cancel();
-  for (auto& [serial, job] : order_jobs_) job.Cancel();
   traces_.clear();
   order_jobs_.clear();
 }
@@ -39,7 +36,7 @@ void RouteCommands::ISPOrderControl(const Request& request) {
   const int serial = request.Integer("serialNumber");
   const auto known = order_jobs_.find(serial);
   if (request.Integer("command") != kStartCommand) {
-    if (known != order_jobs_.end()) known->second.Stop();
+    if (known != order_jobs_.end()) known->second.Cancel();
     return;
   }
   if (known != order_jobs_.end()) return;

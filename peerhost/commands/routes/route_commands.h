@@ -17,13 +17,11 @@ class RouteCommands final : public Topic {
  public:
   using Topic::Topic;
 
-  // Waits for the probes and lookups under way.
   void Stop() override;
 
   // To "host", with "length" probes at most.
   void StartTracert(const Request& request);
-  // "command" 1 starts a job; any other stops it, and waits as Stop does. A "serialNumber" works
-  // once in a session.
+  // "command" 1 starts a job; any other cancels it. A "serialNumber" works once in a session.
   void ISPOrderControl(const Request& request);
 
  private:

@@ -1,6 +1,7 @@
 #include "peerhost/net_detect/download/detector_findings.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cinttypes>
 #include <optional>
 
@@ -13,6 +14,7 @@ using base::StringPrintf;
 using zenmo::SockAddrToString;
 
 constexpr int64_t kBlockSize = 1024;
+constexpr int32_t kHttpAnswer = 3;  // RecvPackage::httpVerb
 
 std::span<const uint8_t> BodyOf(const RecvPackage& message) {
   return {message.data(), static_cast<size_t>(message.length())};
@@ -24,12 +26,15 @@ std::span<const uint8_t> BodyOf(const RecvPackage& message) {
 
 void DetectorFindings::OnLookupReply(const RecvPackage& message) {
   std::lock_guard hold(mutex_);
-  if (timed_out_.contains(message.socket)) {
+  if (IsTooLate(message.socket)) {
     LogLocked(StringPrintf("[seafile response]but the reqeust have been timeout,host=%s:%d",
                            SockAddrToString(message.socket.ip).c_str(), message.socket.port));
     return;
   }
-  ParseLookupReply(BodyOf(message), "");
+  // A proxy stands in for the server of an HTTP answer. Nobody else answers by HTTP before there
+  // are sources.
+  const bool may_be_proxy = message.httpVerb == kHttpAnswer && sources_.empty();
+  if (asked_.contains(message.socket) || may_be_proxy) ParseLookupReply(BodyOf(message), "");
 }
 
 void DetectorFindings::OnCdnLookupDone(const std::string& host, uint16_t port, uint64_t serial,
@@ -39,8 +44,8 @@ void DetectorFindings::OnCdnLookupDone(const std::string& host, uint16_t port, u
     LogLocked(StringPrintf("[CDN seafile response failed]serialId=%" PRId64
                            ",errCode=%d,recvSize=%zu",
                            static_cast<int64_t>(serial), static_cast<int>(result), reply.size()));
-    lookup_replied_.Signal();
-  } else if (timed_out_.contains({zenmo::StringToSockAddr(host), port})) {
+    EndLookup();
+  } else if (IsTooLate({zenmo::StringToSockAddr(host), port})) {
     LogLocked(StringPrintf("[CDN seafile response]but the reqeust have been timeout,host=%s:%d",
                            host.c_str(), port));
   } else {
@@ -50,7 +55,7 @@ void DetectorFindings::OnCdnLookupDone(const std::string& host, uint16_t port, u
 
 void DetectorFindings::OnChecksumReply(const RecvPackage& message) {
   const std::optional<ChecksumReply> reply = ReadChecksumReply(BodyOf(message));
-  if (!reply) return;
+  if (!reply || reply->file_hash != file_hash_) return;
   std::lock_guard hold(mutex_);
   if (file_size_ == 0) file_size_ = std::max(reply->file_size, 0);
   SourceRecord* const source = FindSource(reply->peer_id);
@@ -64,7 +69,7 @@ void DetectorFindings::OnChecksumReply(const RecvPackage& message) {
 void DetectorFindings::OnBlockReply(const RecvPackage& message) {
   const bool over_http = message.httpVerb != 0;
   const std::optional<BlockReply> reply = ReadBlockReply(BodyOf(message), over_http);
-  if (!reply) return;
+  if (!reply || reply->file_hash != file_hash_) return;
   std::lock_guard hold(mutex_);
   SourceRecord* const source = FindSource(reply->peer_id);
   if (!source) return;
@@ -77,11 +82,20 @@ void DetectorFindings::OnBlockReply(const RecvPackage& message) {
                    static_cast<int32_t>(reply->block), reply->size, over_http));
 }
 
-bool DetectorFindings::WaitForLookupReply(zenmo::SocketAddress server, base::TimeDelta limit) {
-  if (lookup_replied_.TimedWait(limit)) return true;
+void DetectorFindings::OnLookupAsked(zenmo::SocketAddress server) {
   std::lock_guard hold(mutex_);
-  if (lookup_replied_.IsSignaled()) return true;  // it came just now, and was taken
-  timed_out_.insert(server);
+  has_lookup_ended_ = false;
+  asked_[server] = kInTime;
+}
+
+bool DetectorFindings::WaitForLookupReply(zenmo::SocketAddress server, base::TimeDelta limit,
+                                          const std::stop_token& stop) {
+  std::unique_lock hold(mutex_);
+  const std::chrono::microseconds longest(limit.InMicroseconds());
+  if (lookup_ended_.wait_for(hold, stop, longest, [this] { return has_lookup_ended_; })) {
+    return true;
+  }
+  asked_[server] = kTooLate;
   return false;
 }
 
@@ -120,8 +134,8 @@ void DetectorFindings::PrintSourceTable() {
 
 void DetectorFindings::ParseLookupReply(std::span<const uint8_t> bytes, const char* prefix) {
   const std::optional<LookupReply> reply = ReadLookupReply(bytes);
-  if (!reply) return;
-  lookup_replied_.Signal();  // the waiter needs the lock to look
+  if (!reply || reply->file_hash != file_hash_) return;
+  EndLookup();
   if (!reply->succeeded()) {
     LogLocked(StringPrintf("[%sseafile response failed]errCode=%d,errBitmap=%d", prefix,
                            reply->result, reply->error_bitmap));
@@ -137,6 +151,16 @@ void DetectorFindings::ParseLookupReply(std::span<const uint8_t> bytes, const ch
     if (index_of_peer_.emplace(owner.peer_id, sources_.size()).second) sources_.emplace_back(owner);
   }
   LogLocked(StringPrintf("moreResult=%d", reply->more_results));
+}
+
+bool DetectorFindings::IsTooLate(zenmo::SocketAddress server) const {
+  const auto asked = asked_.find(server);
+  return asked != asked_.end() && asked->second == kTooLate;
+}
+
+void DetectorFindings::EndLookup() {
+  has_lookup_ended_ = true;
+  lookup_ended_.notify_all();
 }
 
 SourceRecord* DetectorFindings::FindSource(int32_t peer_id) {

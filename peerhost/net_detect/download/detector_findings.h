@@ -1,11 +1,12 @@
 // What a download detector has learnt from replies: the owners of the file, and how each answers.
 #pragma once
 
+#include <condition_variable>
 #include <cstdint>
 #include <map>
 #include <mutex>
-#include <set>
 #include <span>
+#include <stop_token>
 #include <string>
 #include <utility>
 #include <vector>
@@ -14,26 +15,31 @@
 #include "nettrans/include/recv_package.h"
 #include "peerhost/net_detect/download/source_record.h"
 #include "peerhost/net_detect/net_detect_report.h"
-#include "platform/base/waitable_event.h"
 
 namespace zenmo_network::detail {
 
 // This is all of a detector that the core's threads see. It doesn't know the core, so any thread
-// may call and destroy it, also under the core's lock.
+// may call and destroy it, also under the core's lock. Replies for another file are dropped.
 class DetectorFindings {
  public:
   // The callback may be empty.
-  explicit DetectorFindings(NetDetectTextCallback log) : log_(std::move(log)) {}
+  DetectorFindings(const base::MD5Digest& file_hash, NetDetectTextCallback log)
+      : file_hash_(file_hash), log_(std::move(log)) {}
 
-  // A reply that is shorter than its fields is dropped.
+  // Each is dropped, too, when it is shorter than its fields. A lookup counts only from a server
+  // that has been asked.
   void OnLookupReply(const RecvPackage& message);
   void OnCdnLookupDone(const std::string& host, uint16_t port, uint64_t serial,
                        zenmo::NetworkError result, std::span<const uint8_t> reply);
   void OnChecksumReply(const RecvPackage& message);
   void OnBlockReply(const RecvPackage& message);
 
-  // False when no lookup ends in time. That server is ignored from then on.
-  bool WaitForLookupReply(zenmo::SocketAddress server, base::TimeDelta limit);
+  // Before each request to a lookup server.
+  void OnLookupAsked(zenmo::SocketAddress server);
+  // False when no lookup ends in time: that server is ignored until it is asked again. Also when
+  // the check is stopped.
+  bool WaitForLookupReply(zenmo::SocketAddress server, base::TimeDelta limit,
+                          const std::stop_token& stop);
   // Appends what is to be sent now. False when no source is active.
   bool StepSources(std::vector<SourceRequest>* requests);
 
@@ -46,17 +52,23 @@ class DetectorFindings {
   void PrintSourceTable();
 
  private:
+  enum LookupState { kInTime, kTooLate };
+
   // These need the lock.
+  bool IsTooLate(zenmo::SocketAddress server) const;
+  void EndLookup();
   void ParseLookupReply(std::span<const uint8_t> bytes, const char* prefix);
   SourceRecord* FindSource(int32_t peer_id);
   int64_t block_count() const;
   void LogLocked(const std::string& line) const;
 
-  base::WaitableEvent lookup_replied_{/*manual_reset=*/false, /*initially_signaled=*/false};
-  mutable std::mutex mutex_;
+  const base::MD5Digest file_hash_;
+  mutable std::mutex mutex_;  // for all below
+  std::condition_variable_any lookup_ended_;
+  bool has_lookup_ended_ = false;  // since the latest request
   NetDetectTextCallback log_;
-  std::set<zenmo::SocketAddress> timed_out_;
-  std::vector<SourceRecord> sources_;  // in the order of arrival
+  std::map<zenmo::SocketAddress, LookupState> asked_;  // the lookup servers
+  std::vector<SourceRecord> sources_;                  // in the order of arrival
   std::map<int32_t, size_t> index_of_peer_;
   int64_t file_size_ = 0;  // until a reply tells it
   bool has_block_ = false;

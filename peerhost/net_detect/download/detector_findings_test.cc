@@ -14,6 +14,13 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
+// Peers 1 and 2; a negative id ends the nine owners that the reply announces.
+constexpr char kTwoOwners[] =
+    "00 9000 00000000 0900 "
+    "01000000 7F0000010100 00000000 "
+    "02000000 7F0000010200 00000000 "
+    "FFFFFFFF 07";
+
 // Behind the command and the hash.
 RecvPackage Message(std::string hex) {
   std::erase(hex, ' ');
@@ -24,13 +31,9 @@ RecvPackage Message(std::string hex) {
 
 class Findings : public testing::Test {
  protected:
-  // Peers 1 and 2; a negative id ends the nine owners that the reply announces.
   Findings() {
-    findings_.OnLookupReply(
-        Message("00 9000 00000000 0900 "
-                "01000000 7F0000010100 00000000 "
-                "02000000 7F0000010200 00000000 "
-                "FFFFFFFF 07"));
+    findings_.OnLookupAsked({});
+    findings_.OnLookupReply(Message(kTwoOwners));
   }
 
   // That the next step asks for.
@@ -45,7 +48,7 @@ class Findings : public testing::Test {
   }
 
   std::vector<std::string> lines_;
-  DetectorFindings findings_{[this](bool, const std::string& line) { lines_.push_back(line); }};
+  DetectorFindings findings_{{}, [this](bool, const std::string& line) { lines_.push_back(line); }};
 };
 
 TEST_F(Findings, AnUnknownResultHidesNoRow) {
@@ -77,6 +80,34 @@ TEST_F(Findings, TheOnlyBlockOfAFileIsItsFirstAndLast) {
   Blocks();
   findings_.PrintSourceTable();
   EXPECT_THAT(lines_, Contains(HasSubstr("FINISH")));
+}
+
+TEST(OwnersOfAFile, CountOnlyFromAServerThatWasAskedForIt) {
+  const zenmo::SocketAddress asked{zenmo::StringToSockAddr("127.0.0.1"), 80};
+  const struct {
+    const char* what;
+    zenmo::SocketAddress sender;
+    int32_t http_verb;
+    uint8_t file;
+    bool counts;
+  } cases[] = {
+      {"the server", asked, 0, 0, true},
+      {"the server, for another file", asked, 0, 5, false},
+      {"a stranger", {asked.ip, 81}, 0, 0, false},
+      {"a stranger's POST", {asked.ip, 81}, 2, 0, false},
+      {"a proxy's answer", {asked.ip, 81}, 3, 0, true},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    DetectorFindings findings({}, nullptr);
+    findings.OnLookupAsked(asked);
+    RecvPackage message = Message(kTwoOwners);
+    message.socket = c.sender;
+    message.httpVerb = c.http_verb;
+    message.buffer[5] = c.file;
+    findings.OnLookupReply(message);
+    EXPECT_EQ(findings.has_sources(), c.counts);
+  }
 }
 
 }  // namespace

@@ -73,8 +73,9 @@ std::vector<uint8_t> WriteBlockRequest(const Requester& from, uint32_t block) {
 
 std::optional<LookupReply> ReadLookupReply(std::span<const uint8_t> bytes) {
   MemoryReader reader(bytes.data(), bytes.size());
-  Skip(&reader, 19);  // the command, a byte and the hash
+  Skip(&reader, 3);  // the command and a byte
   LookupReply reply;
+  reply.file_hash = reader.Read<base::MD5Digest>();
   reply.result = reader.Read<uint16_t>();
   reply.error_bitmap = reader.Read<int32_t>();
   if (reply.succeeded()) {
@@ -92,8 +93,9 @@ std::optional<LookupReply> ReadLookupReply(std::span<const uint8_t> bytes) {
 
 std::optional<ChecksumReply> ReadChecksumReply(std::span<const uint8_t> bytes) {
   MemoryReader reader(bytes.data(), bytes.size());
-  Skip(&reader, 18);  // the command and the hash
+  Skip(&reader, 2);  // the command
   ChecksumReply reply;
+  reply.file_hash = reader.Read<base::MD5Digest>();
   reply.file_size = reader.Read<int32_t>();
   reply.peer_id = reader.Read<int32_t>();
   Skip(&reader, 1);
@@ -105,8 +107,9 @@ std::optional<ChecksumReply> ReadChecksumReply(std::span<const uint8_t> bytes) {
 
 std::optional<BlockReply> ReadBlockReply(std::span<const uint8_t> bytes, bool over_http) {
   MemoryReader reader(bytes.data(), bytes.size());
-  Skip(&reader, 18);  // the command and the hash
+  Skip(&reader, 2);  // the command
   BlockReply reply;
+  reply.file_hash = reader.Read<base::MD5Digest>();
   reply.peer_id = reader.Read<int32_t>();
   Skip(&reader, 1);
   if (over_http) Skip(&reader, 6);  // index and size come twice, and the second ones count

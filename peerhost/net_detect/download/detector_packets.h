@@ -51,6 +51,7 @@ struct FileOwner {
 struct LookupReply {
   bool succeeded() const { return result == 144; }
 
+  base::MD5Digest file_hash = {};
   uint16_t result = 0;
   int32_t error_bitmap = 0;
   // The rest only after a success.
@@ -63,12 +64,14 @@ struct LookupReply {
 enum class ChecksumResult : uint8_t { kAllow, kNotExist, kDeny, kNoReply };
 
 struct ChecksumReply {
+  base::MD5Digest file_hash = {};
   int32_t file_size = 0;
   int32_t peer_id = 0;
   ChecksumResult result = ChecksumResult::kNoReply;
 };
 
 struct BlockReply {
+  base::MD5Digest file_hash = {};
   int32_t peer_id = 0;
   uint32_t block = 0;
   uint16_t size = 0;

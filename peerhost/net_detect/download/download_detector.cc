@@ -1,9 +1,13 @@
 #include "peerhost/net_detect/download/download_detector.h"
 
+#include <netinet/in.h>
+
+#include <algorithm>
 #include <chrono>
 #include <thread>
 #include <utility>
 
+#include "peerhost/core/awaited.h"
 #include "peerhost/core/weak_context.h"
 #include "peerhost/identity/machine_id.h"
 #include "platform/base/strings.h"
@@ -54,12 +58,13 @@ std::string Describe(const FileOwner& owner) {
 
 DownloadDetector::DownloadDetector(scoped_refptr<INetwork> network,
                                    const base::MD5Digest& file_hash, int32_t app_id,
-                                   NetDetectTextCallback log)
+                                   NetDetectTextCallback log, std::stop_token stop)
     : network_(std::move(network)),
       file_hash_(file_hash),
       app_id_(app_id),
       // Not make_shared, whose memory the receivers' context would keep for good.
-      findings_(new DetectorFindings(std::move(log))) {
+      findings_(new DetectorFindings(file_hash, std::move(log))),
+      stop_(std::move(stop)) {
   if (!network_) return;
   receiver_context_ = Context::Make(findings_);
   for (const auto& [id, receiver] : kReceivers)
@@ -79,47 +84,65 @@ DownloadDetector::~DownloadDetector() {
     network_->RemoveReceiver(id, receiver, receiver_context_);
 }
 
-bool DownloadDetector::RunLookupStage() {
-  for (const LookupAttempt& attempt : plan_.front()) {
-    SendLookupRequest(attempt);
-    if (!findings_->WaitForLookupReply(attempt.address(),
-                                       base::TimeDelta::FromMilliseconds(attempt.timeout_ms))) {
-      LogAttempt("超时", attempt);
-    } else if (findings_->has_sources()) {
-      return true;
-    }
-  }
-  plan_.pop_front();
-  return false;
-}
-
-bool DownloadDetector::CheckSources(const std::atomic<bool>& done) {
-  while (!done) {
-    std::vector<SourceRequest> requests;
-    if (!findings_->StepSources(&requests)) break;
-    for (const SourceRequest& request : requests) {
-      request.block ? RequestBlock(request) : StartSourceCheck(request);
-    }
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  }
+bool DownloadDetector::Run() {
+  const bool has_sources = std::ranges::any_of(
+      plan_, [this](const std::vector<LookupAttempt>& stage) { return RunLookupStage(stage); });
+  if (has_sources) CheckSources();
+  findings_->PrintSourceTable();
   return findings_->has_block();
 }
 
+bool DownloadDetector::RunLookupStage(const std::vector<LookupAttempt>& stage) {
+  for (const LookupAttempt& attempt : stage) {
+    const zenmo::SocketAddress server = AddressOf(attempt);
+    if (stop_.stop_requested()) return false;
+    SendLookupRequest(attempt, server);
+    const auto limit = base::TimeDelta::FromMilliseconds(attempt.timeout_ms);
+    const bool has_ended = findings_->WaitForLookupReply(server, limit, stop_);
+    if (findings_->has_sources()) return true;
+    if (!has_ended && !stop_.stop_requested()) LogAttempt("超时", attempt);
+  }
+  return false;
+}
+
+void DownloadDetector::CheckSources() {
+  std::vector<SourceRequest> requests;
+  while (!stop_.stop_requested() && findings_->StepSources(&requests)) {
+    for (const SourceRequest& request : requests) {
+      request.block ? RequestBlock(request) : StartSourceCheck(request);
+    }
+    requests.clear();
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+}
+
+zenmo::SocketAddress DownloadDetector::AddressOf(const LookupAttempt& attempt) const {
+  uint32_t ip = zenmo::StringToSockAddr(attempt.host);
+  if (ip == 0 && attempt.method != LookupMethod::kCdn) {
+    const transfer::Awaited<uint32_t> found;
+    network_->ResolveHost(attempt.host, [found](uint32_t address) { found.Deliver(address); });
+    ip = found.Wait(stop_).value_or(INADDR_NONE);
+    if (ip == INADDR_NONE) ip = 0;
+  }
+  return {ip, attempt.port};
+}
+
 // Here and below the line goes first, so that it stands before those of the reply.
-void DownloadDetector::SendLookupRequest(const LookupAttempt& attempt) {
+void DownloadDetector::SendLookupRequest(const LookupAttempt& attempt,
+                                         zenmo::SocketAddress server) {
   ++lookup_requests_;
+  findings_->OnLookupAsked(server);
   LogAttempt("请求", attempt);
   const std::vector<uint8_t> body =
       WriteLookupRequest(requester(), MachineId(), static_cast<uint16_t>(app_id_),
                          static_cast<uint8_t>(random_() % 128));
   switch (attempt.method) {
     case LookupMethod::kUdp:
-      Post(network_->GetTransmissionType(kLookupServersCommand, SizeOf(body)), attempt.address(),
-           body, /*force_udp=*/true);
+      Post(network_->GetTransmissionType(kLookupServersCommand, SizeOf(body)), server, body,
+           /*force_udp=*/true);
       break;
     case LookupMethod::kHttp:
-      Post(kHttpToServer | network_->GetCommandClass(kLookupServersCommand), attempt.address(),
-           body);
+      Post(kHttpToServer | network_->GetCommandClass(kLookupServersCommand), server, body);
       break;
     case LookupMethod::kCdn:
       network_->NonblockingHttpWithHostPort(
@@ -176,6 +199,7 @@ void DownloadDetector::SendToSource(const SourceRequest& request,
 
 void DownloadDetector::Post(uint32_t send_type, zenmo::SocketAddress to,
                             const std::vector<uint8_t>& body, bool force_udp) {
+  if (to.ip == 0) return;  // that would be this machine
   network_->Post(send_type, to.ip, to.port, 0, body.data(), SizeOf(body), 0, nullptr, force_udp);
 }
 

@@ -2,10 +2,10 @@
 // asks each for the first and the last block.
 #pragma once
 
-#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <random>
+#include <stop_token>
 #include <string>
 #include <vector>
 
@@ -16,25 +16,29 @@
 
 namespace zenmo_network::detail {
 
-// Lives on the thread of its task, and does all the sending. The replies go to its findings.
+// Lives on the worker of a diagnosis, and does all the sending. The replies go to its findings.
 class DownloadDetector {
  public:
-  // Without a network object it has no stage to run.
+  // Without a network object it has nobody to ask. The callback comes from several threads, until
+  // Run returns.
   DownloadDetector(scoped_refptr<INetwork> network, const base::MD5Digest& file_hash,
-                   int32_t app_id, NetDetectTextCallback log);
+                   int32_t app_id, NetDetectTextCallback log, std::stop_token stop);
   DownloadDetector(const DownloadDetector&) = delete;
   DownloadDetector& operator=(const DownloadDetector&) = delete;
   ~DownloadDetector();
 
-  bool has_lookup_stage() const { return !plan_.empty(); }
-  // True as soon as there are sources; otherwise the stage is used up.
-  bool RunLookupStage();
-  // Until no source is active, or `done` is set. True when any block has arrived.
-  bool CheckSources(const std::atomic<bool>& done);
-  void PrintSourceTable() { findings_->PrintSourceTable(); }
+  // Once. Returns at once when the diagnosis is stopped. Whether any block has arrived.
+  bool Run();
 
  private:
-  void SendLookupRequest(const LookupAttempt& attempt);
+  // True as soon as there are sources.
+  bool RunLookupStage(const std::vector<LookupAttempt>& stage);
+  // Until no source is active.
+  void CheckSources();
+
+  // An IP of 0 for a name that has none, or that isn't ours to look up.
+  zenmo::SocketAddress AddressOf(const LookupAttempt& attempt) const;
+  void SendLookupRequest(const LookupAttempt& attempt, zenmo::SocketAddress server);
   void LogAttempt(const char* what, const LookupAttempt& attempt) const;
 
   void StartSourceCheck(const SourceRequest& request);
@@ -50,6 +54,7 @@ class DownloadDetector {
   const base::MD5Digest file_hash_;
   const int32_t app_id_;
   const std::shared_ptr<DetectorFindings> findings_;
+  const std::stop_token stop_;
   void* receiver_context_ = nullptr;
   uint32_t server_index_ = 0;
   LookupPlan plan_;

@@ -2,12 +2,10 @@
 #pragma once
 
 #include <cstdint>
-#include <deque>
 #include <optional>
 #include <string>
 #include <vector>
 
-#include "common/socket_address.h"
 #include "nettrans/include/server_entry.h"
 
 namespace zenmo_network::detail {
@@ -20,17 +18,14 @@ enum class LookupMethod { kUdp, kHttp, kCdn };
 const char* NameOf(LookupMethod method);
 
 struct LookupAttempt {
-  // Without an address for a host that is a name.
-  zenmo::SocketAddress address() const { return {zenmo::StringToSockAddr(host), port}; }
-
   LookupMethod method;
   std::string host;
   uint16_t port;
   int32_t timeout_ms;
 };
 
-// Stages, the next one first. A stop is heeded between two of them.
-using LookupPlan = std::deque<std::vector<LookupAttempt>>;
+// Stages, the first one first.
+using LookupPlan = std::vector<std::vector<LookupAttempt>>;
 
 // At the content server of the setting LOOKUP_CDN_HOST; none without a usable one.
 std::optional<LookupAttempt> CdnAttemptFor(uint32_t server_index);

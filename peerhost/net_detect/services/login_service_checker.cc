@@ -4,6 +4,7 @@
 #include <optional>
 #include <utility>
 
+#include "peerhost/core/server_command.h"
 #include "platform/base/settings.h"
 #include "platform/base/strings.h"
 
@@ -13,7 +14,6 @@ namespace {
 constexpr uint32_t kFirstTestUser = 11236512;
 constexpr uint32_t kTestUsers = 8;
 constexpr int32_t kUdpTimeoutMs = 2000;
-constexpr int32_t kLongestReply = 10240;
 constexpr int32_t kNoBodyError = -1;
 
 std::vector<LoginTestAccount> BuildAccounts(uint32_t own_user_id) {
@@ -38,7 +38,7 @@ LoginServiceChecker::LoginServiceChecker(const zenmo_network::NetDetectServiceCo
 
 void LoginServiceChecker::RunHttpLogins() {
   for (const LoginTestAccount& account : accounts_) {
-    if (http_->stopped()) return;
+    if (http_->stop().stop_requested()) return;
     const std::optional<std::string> body = BuildHttpRequest(config_, network_, hardware_, account);
     const std::optional<HttpResult> result =
         body ? http_->Post(config_.http_login_url, *body) : HttpResult{kNoBodyError};
@@ -48,14 +48,11 @@ void LoginServiceChecker::RunHttpLogins() {
 
 void LoginServiceChecker::RunUdpLogins() {
   for (const LoginTestAccount& account : accounts_) {
-    if (http_->stopped()) return;
-    const std::vector<uint8_t> body = BuildUdpRequest(network_, hardware_, account);
-    uint8_t reply[kLongestReply] = {};
-    int32_t reply_length = kLongestReply;
-    const NetworkError result = network_->SendCommandAndWait(
-        static_cast<int32_t>(account.user_id), kLoginCommand, body.data(),
-        static_cast<int32_t>(body.size()), reply, &reply_length, kUdpTimeoutMs);
-    Report(account, "UDP", result == NetworkError::kOk ? "" : "udp请求超时");
+    const auto answer = transfer::SendCommandAndWait(
+        *network_, static_cast<int32_t>(account.user_id), kLoginCommand,
+        BuildUdpRequest(network_, hardware_, account), kUdpTimeoutMs, http_->stop());
+    if (http_->stop().stop_requested()) return;
+    Report(account, "UDP", answer ? "" : "udp请求超时");
   }
 }
 

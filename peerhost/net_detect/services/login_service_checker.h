@@ -18,7 +18,6 @@ class LoginServiceChecker {
 
   // A request that is stopped reports nothing.
   void RunHttpLogins();
-  // A stop waits for the attempt under way, two seconds at most.
   void RunUdpLogins();
 
  private:

@@ -258,18 +258,31 @@ TEST(Peers, TheLookupGoesOnOverHttpAndThenToTheContentServer) {
   EXPECT_THAT(run.lines, Contains("2/3"));
 }
 
-TEST(Peers, AServerThatWasLateOnceIsIgnored) {
-  Station peer;
+TEST(Peers, ALostRequestIsMadeUpForByTheNext) {
+  Station peer([](const auto& request) { return std::vector(1, Serve(request)); });
   int asked = 0;
   Station lookup(
       [&](const auto&) { return std::vector(++asked == 1 ? 0 : 1, Owners({peer.Owner(11, 0)})); });
   StartedService service(ServerOf(44, {"127.0.0.1", "", lookup.port(), 0, 0}));
   const Diagnosis run = Diagnose(&service.host, kRequest);
-  EXPECT_THAT(run.lines, Contains(StartsWith("- [Seafile超时(第")).Times(2));
-  EXPECT_THAT(run.lines,
-              Contains("- [seafile response]but the reqeust have been timeout,host=127.0.0.1:" +
-                       std::to_string(lookup.port())));
-  EXPECT_THAT(run.lines, Contains("2/2"));
+  EXPECT_THAT(run.lines, Contains(StartsWith("- [Seafile超时(第1次)]")));
+  EXPECT_THAT(run.lines, Contains("2/3"));
+}
+
+TEST(Peers, ANetworkWithoutUdpNeedsOnlyHttp) {
+  Station peer([](const auto& request) { return std::vector(request.over_http, Serve(request)); });
+  Station lookup([&](const auto& request) {
+    return std::vector(request.over_http, Owners({peer.Owner(11, 0)}));
+  });
+  StartedService service(ServerOf(44, lookup.item()));
+  EXPECT_THAT(Diagnose(&service.host, kRequest).lines, Contains("2/3"));
+}
+
+TEST(Peers, ALookupServerMayBeListedByItsName) {
+  Station peer([](const auto& request) { return std::vector(1, Serve(request)); });
+  Station lookup(Always({Owners({peer.Owner(11, 0)})}));
+  StartedService service(ServerOf(44, {"localhost", "", lookup.port(), 0, 0}));
+  EXPECT_THAT(Diagnose(&service.host, kRequest).lines, Contains("2/3"));
 }
 
 }  // namespace

@@ -1,9 +1,12 @@
 // The order of providers, from a host through the service, the routers and a command server.
+#include <atomic>
+
 #include "nettrans/testing/command_server.h"
 #include "nettrans/testing/text_bytes.h"
 #include "platform/base/strings.h"
 #include "tests/peerhost/requests/started_service.h"
 #include "tests/peerhost/routes/routed_fixture.h"
+#include "tests/support/waiting.h"
 
 namespace transfer {
 namespace {
@@ -34,7 +37,6 @@ struct Lookups {
                        base::StringPrintf(R"({"serialNumber":%d,"command":%d})", serial, command));
   }
   std::string Answer() { return service->host.Await(TC::kISPOrder).text; }
-  // The stop waits for the job, so that what it reported has arrived.
   void StopAndExpectNoAnswer() {
     Control(0);
     EXPECT_THAT(service->host.Rest(), Not(Contains(HasSubstr("ISPOrder"))));
@@ -109,6 +111,36 @@ TEST_F(ProviderOrder, AStopDuringTheTracesGivesNoAnswer) {
   lookups.Control(1);
   lookups.StopAndExpectNoAnswer();
   EXPECT_EQ(Count("echoes"), echoes);
+}
+
+// Both jobs of the first host wait for the lookup servers.
+TEST_F(ProviderOrder, AStopDuringTheLookupsHoldsUpNobody) {
+  SetTestServers();
+  WriteBandwidthFile("config=0");
+  std::atomic<bool> asked_for_provider{false}, asked_for_owners{false};
+  CommandServer silent([&](const CommandServer::Request& request) {
+    (request.payload[0] == 166 ? asked_for_provider : asked_for_owners) = true;
+    return nettrans_testing::Bytes();
+  });
+  StartedService service(nettrans_testing::OneService(
+      kServiceOfCommand44, std::vector<nettrans_testing::ServerGroup>(5, {silent.item()})));
+  TestHost second(service.process.OpenSession());
+  second.Rest();
+  service.host.Send(TC::kISPOrder, R"({"serialNumber":5,"command":1})");
+  service.host.Send(CC::kStartDetect, R"({"flags":4,"net_detect_config":{
+      "www":{"url_list":[]},"cloud_download":{},"zenmo_service":{},
+      "p2p":{"hash":"000102030405060708090A0B0C0D0E0F"}}})");
+  test::WaitUntil([&] { return asked_for_provider && asked_for_owners; });
+
+  const base::TimeTicks stopped = base::TimeTicks::Now();
+  service.host.Send(TC::kISPOrder, R"({"serialNumber":5,"command":0})");
+  service.host.Send(CC::kStopDetect);
+  service.host.Rest();  // so the service has begun with both
+  second.Send(CC::kConnectType, R"({"serialID":"5"})");
+  second.Await(CC::kReply);
+  const base::TimeDelta answered = base::TimeTicks::Now() - stopped;
+  EXPECT_LT(answered, base::TimeDelta::FromSeconds(1)) << "a lookup takes 2 s and more";
+  RecordProperty("answered_ms", answered.InMilliseconds());
 }
 
 }  // namespace

@@ -85,6 +85,14 @@ TEST_P(Echoes, APingCountsOnlyTheTargetsAnswer) {
   EXPECT_EQ(ping.time_to_live, 62);
   EXPECT_EQ(Count("pings"), 1);
 
+  router(2).AddRules(R"(table ip firewall {
+    chain in { type filter hook input priority 0; reject with icmp type admin-prohibited; }
+  })");
+  EXPECT_TRUE(zenmo_network::IcmpPing("198.18.1.2", &ping)) << "the target's own refusal";
+  zenmo_network::Route hops;
+  zenmo_network::IcmpTraceRoute("198.18.1.2", 8, &hops, {});
+  EXPECT_EQ(hops.size(), 3u);
+
   router(1).AddRules(R"(table ip firewall {
     chain pass { type filter hook forward priority 0; reject with icmp type port-unreachable; }
   })");
@@ -108,8 +116,9 @@ TEST_F(Routed, AHostThatVanishesDuringTracesEndsTheService) {
   for (int serial = 0; serial < 5; ++serial) service.StartTrace("198.18.2.99", 30, serial);
   WaitForEchoes(5);
   service.host.Leave();
-  // One probe's timeout. Traces that were cancelled one by one would take five.
-  EXPECT_EQ(service.process.WaitForExitCode(TimeDelta::FromSeconds(10)), 0);
+  const TimeTicks left = TimeTicks::Now();
+  EXPECT_EQ(service.process.WaitForExitCode(), 0);
+  EXPECT_LT(TimeTicks::Now() - left, TimeDelta::FromSeconds(2)) << "a probe waits for 3 s";
 }
 
 TEST(Traces, ToLoopbackLeaveNoThreadOrDescriptor) {
