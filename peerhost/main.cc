@@ -1,6 +1,8 @@
 // The transfer service: one for each user, started by the player's host and ended
 // when a host leaves. With the setting STAY_RESIDENT it stays, and shares the user's songs.
+#include <fcntl.h>
 #include <signal.h>
+#include <unistd.h>
 
 #include <cstdio>
 
@@ -18,6 +20,15 @@
 
 namespace {
 
+// Else the next files that are opened would take their numbers, and the log would go there.
+void OpenMissingStandardDescriptors() {
+  int descriptor;
+  do {
+    descriptor = open("/dev/null", O_RDWR);  // the lowest number that is free
+  } while (descriptor >= 0 && descriptor <= STDERR_FILENO);
+  if (descriptor >= 0) close(descriptor);
+}
+
 void RunService() {
   MainLoop loop;
   const scoped_refptr<transfer::TransferHandler> handler = transfer::TransferHandler::Create();
@@ -34,6 +45,7 @@ void RunService() {
 // The service ends with 0, also when another one is running; with 1 when it has no
 // runtime folder.
 int main(int argc, char** argv) {
+  OpenMissingStandardDescriptors();
   if (IsCrashReporter(argc, argv)) return RunCrashReporter();
 
   signal(SIGPIPE, SIG_IGN);  // whoever reads the log may go

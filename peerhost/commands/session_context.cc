@@ -23,6 +23,6 @@ OptionalMessage MakeReply(const Request& request) {
 SessionContext::SessionContext(NetworkCore core, ServiceObjects service)
     : core_(std::move(core)),
       service_(std::move(service)),
-      loop_(base::MessageLoop::current()->task_runner()) {}
+      callbacks_(base::MessageLoop::current()->task_runner()) {}
 
 }  // namespace transfer

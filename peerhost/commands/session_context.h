@@ -5,14 +5,12 @@
 #include <memory>
 #include <optional>
 #include <string_view>
-#include <tuple>
-#include <type_traits>
 
 #include "peerhost/commands/request.h"
 #include "peerhost/commands/request_pairs.h"
+#include "peerhost/core/loop_callbacks.h"
 #include "peerhost/core/network_core.h"
 #include "peerhost/include/message_types.h"
-#include "platform/base/task_runner.h"
 
 namespace p2p_test {
 class P2PDownloadHub;
@@ -37,6 +35,9 @@ struct ServiceObjects {
   // The core tells of its tasks while a session holds what this returns.
   std::function<std::shared_ptr<void>()> subscribe_to_tasks = {};
   std::function<void(const NetLoginUserInfo&)> on_login = {};
+  // For the core: every session hears what these are told.
+  scoped_refptr<IHttpQualityObserver> http_observer = {};
+  scoped_refptr<INatCheckObserver> nat_observer = {};
 };
 
 using OptionalMessage = std::optional<base::DictionaryValue>;
@@ -56,12 +57,6 @@ class SessionContext {
   const ServiceObjects& service() const { return service_; }
   RequestPairs& request_pairs() { return request_pairs_; }
 
-  // What the core is to tell of HTTP requests, once a host starts it.
-  IHttpQualityObserver* http_observer() const { return http_observer_.get(); }
-  void set_http_observer(scoped_refptr<IHttpQualityObserver> observer) {
-    http_observer_ = std::move(observer);
-  }
-
   // Messages get their "ipcSendId" and leave in the order of the calls. Without a message,
   // or once the channel has closed, nothing is sent.
   virtual void SendCommunicationControl(OptionalMessage message) = 0;
@@ -78,37 +73,27 @@ class SessionContext {
   virtual int32_t send_count() const = 0;
   virtual int32_t receive_count() const = 0;
 
-  // A callback that any thread may call, keep and destroy, also after the session has gone.
-  // It copies its arguments and posts them, even on "listener" itself. `function` runs there
-  // unless the session has stopped by then, so it may hold a plain pointer to its topic.
+  // A callback for any thread; see LoopCallbacks. `function` runs unless the session has stopped by
+  // then, so it may hold a plain pointer to its topic.
   //
-  //   network().SetHttpResultCallback(session().ToListener(base::Bind(&Topic::OnCounts, this)));
+  //   network().ResolveHost(name, session().ToListener(base::Bind(&Topic::OnAddress, this)));
   template <class Function>
   auto ToListener(Function function) const {
-    return [loop = loop_, stopped = stopped_, function]<class... Args>(Args... args) {
-      static_assert((... && !std::is_pointer_v<Args>), "copy what it points to");
-      // Shared, since a task is copied on its way.
-      auto held = std::make_shared<std::tuple<Args...>>(std::move(args)...);
-      loop->PostTask(FROM_HERE, [stopped, function, held] {
-        if (!*stopped) std::apply(function, std::move(*held));
-      });
-    };
+    return callbacks_.Make(std::move(function));
   }
 
  protected:
   SessionContext(NetworkCore core, ServiceObjects service);
-  ~SessionContext() { DropCallbacks(); }
+  ~SessionContext() = default;
 
   // Those of ToListener, for good.
-  void DropCallbacks() { *stopped_ = true; }
+  void DropCallbacks() { callbacks_.Drop(); }
 
  private:
   const NetworkCore core_;
   const ServiceObjects service_;
   RequestPairs request_pairs_;
-  scoped_refptr<IHttpQualityObserver> http_observer_;
-  const scoped_refptr<base::SequencedTaskRunner> loop_;
-  const std::shared_ptr<bool> stopped_ = std::make_shared<bool>(false);
+  LoopCallbacks callbacks_;
 };
 
 }  // namespace transfer

@@ -29,9 +29,14 @@ class ChannelWin {
 
   // Connect tells whether it has worked.
   ChannelWin(const std::string& name, Mode mode, Listener* listener);
+  // To a client that has come to a server of PipeName.
+  ChannelWin(base::ScopedFD client, Listener* listener);
   ChannelWin(const ChannelWin&) = delete;
   ChannelWin& operator=(const ChannelWin&) = delete;
   ~ChannelWin() { Close(); }
+
+  // Under which the system knows the channel.
+  static std::wstring PipeName(const std::string& name);
 
   // Once, to begin. False when somebody else serves the name, or nobody does.
   bool Connect();
@@ -46,10 +51,14 @@ class ChannelWin {
   // From the other side's hello, 0 before it.
   int32_t GetPeerPID() const { return peer_pid_; }
 
+  // Whether the other side has closed the channel, also while its last messages are still unread.
+  bool HasPeerLeft() const;
+
  private:
   bool has_pipe() const { return server_ || pipe_.is_valid(); }
 
   void CreatePipe(const std::string& name, Mode mode);
+  void QueueHello();
   void Watch(int modes);
   void OnClientWaiting();
   void OnPipeReady(int modes);

@@ -2,11 +2,13 @@
 // live in the user's private runtime folder.
 //
 // A host begins so:
-//   1. ShareData::GetServicePid tells the running service. Without one the host starts the
-//      program `peerhost`, and asks again until there is one.
-//   2. It connects to ListenChannelName(that id), which may take a few tries, and sends
-//      IPC::kListenConnect.
-//   3. IPC::kListenConnectReply brings a string: the channel of its session. It connects to that.
+//   1. ShareData::GetServicePid tells the running service. While there is none the host starts the
+//      program `peerhost`, and again each time that this ends: a copy gives way to a service that
+//      is still ending.
+//   2. It connects to ListenChannelName(that id) and sends IPC::kListenConnect. When it can't
+//      connect, or the channel closes without a reply, it begins anew.
+//   3. IPC::kListenConnectReply brings a string: the channel of its session. It connects to that,
+//      and may close the first channel.
 //   4. Each message there is a string of JSON with "type" (see message_types.h) and "ipcSendId",
 //      a text that counts from "1". CC::kInitialise starts the network core, with the members of
 //      zenmo_network::NetworkConfig.

@@ -1,5 +1,6 @@
 #include "peerhost/include/channel_win.h"
 
+#include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -22,19 +23,27 @@ void LogPipeError(int error) { LOG(ERROR) << "pipe error: " << error; }
 
 ChannelWin::ChannelWin(const std::string& name, Mode mode, Listener* listener)
     : listener_(listener), reader_(listener, [this](const Message& hello) { OnHello(hello); }) {
-  CreatePipe("chrome." + name, mode);
-  if (!has_pipe()) return;
-  Message hello(kHello);
-  hello.WriteInt(getpid());
-  output_queue_.push_back(std::move(hello));
+  CreatePipe(name, mode);
+  if (has_pipe()) QueueHello();
+}
+
+ChannelWin::ChannelWin(base::ScopedFD client, Listener* listener)
+    : listener_(listener),
+      reader_(listener, [this](const Message& hello) { OnHello(hello); }),
+      pipe_(std::move(client)) {
+  QueueHello();
+}
+
+std::wstring ChannelWin::PipeName(const std::string& name) {
+  return base::UTF8ToWide("chrome." + name);
 }
 
 void ChannelWin::CreatePipe(const std::string& name, Mode mode) {
   if (mode == MODE_SERVER) {
-    server_.emplace(base::UTF8ToWide(name));
+    server_.emplace(PipeName(name));
     if (server_->is_valid()) return;
   } else {
-    pipe_ = ConnectNamedPipe(base::UTF8ToWide(name));
+    pipe_ = ConnectNamedPipe(PipeName(name));
     if (pipe_.is_valid()) return;
   }
   const int error = errno;
@@ -42,6 +51,12 @@ void ChannelWin::CreatePipe(const std::string& name, Mode mode) {
                << (mode == MODE_SERVER ? "server" : "client")
                << " mode: " << std::generic_category().message(error);
   server_.reset();
+}
+
+void ChannelWin::QueueHello() {
+  Message hello(kHello);
+  hello.WriteInt(getpid());
+  output_queue_.push_back(std::move(hello));
 }
 
 bool ChannelWin::Connect() {
@@ -72,6 +87,11 @@ void ChannelWin::Close() {
   pipe_.reset();
   server_.reset();
   output_queue_.clear();
+}
+
+bool ChannelWin::HasPeerLeft() const {
+  pollfd pipe{pipe_.get(), 0, 0};  // ignored while there is no client
+  return poll(&pipe, 1, 0) > 0;
 }
 
 void ChannelWin::Watch(int modes) {

@@ -28,7 +28,15 @@ bool SingleInstanceGuard::Acquire() {
     const bool main_form_taken = IsTaken(&main_form_);
     const bool destroy_taken = IsTaken(&destroy_);
     if (main_form_taken) {
-      if (IsLetGo(&main_form_, limits_.main_form)) return false;
+      // A service that is ending makes room for the player that comes back at once.
+      NamedMutex::WaitResult main_form = NamedMutex::kTimedOut;
+      const base::TimeTicks end = base::TimeTicks::Now() + limits_.main_form;
+      while (main_form == NamedMutex::kTimedOut && base::TimeTicks::Now() < end) {
+        if (WaitForTransfer()) return true;
+        main_form = main_form_.Wait(base::TimeDelta());
+        main_form_.Release();
+      }
+      if (main_form == NamedMutex::kObtained) return false;  // let go, not abandoned
       KillOtherInstances();
     } else if (destroy_taken) {
       if (!IsLetGo(&destroy_, limits_.destroy)) KillOtherInstances();

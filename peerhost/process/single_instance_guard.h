@@ -8,8 +8,8 @@
 //                                                    other service
 //   taken            free            free            gives up
 //
-// An ended service, or one that went in the meantime, frees the transfer mutex; when
-// it doesn't, the other two are looked at again.
+// An ended service frees the transfer mutex, and the wait for the main form ends as soon as
+// that is free. While it isn't, the other two are looked at again.
 #pragma once
 
 #include "platform/win32/named_mutex.h"

@@ -27,6 +27,7 @@ TEST(SingleInstanceGuard, DecidesByThreeMutexes) {
       {"another service", kKept, kFree, kFree, false, true},
       {"the main form stays", kKept, kKept, kFree, true, false},
       {"the main form closes", kKept, kLetGo, kFree, false, true},
+      {"the main form stays, the service ends", kLetGo, kKept, kFree, true, true},
       {"the main form crashes", kKept, kKilled, kFree, true, false},
       {"the main form counts first", kKept, kLetGo, kKept, false, true},
       {"destroying takes too long", kKept, kFree, kKept, true, false},
@@ -41,7 +42,7 @@ TEST(SingleInstanceGuard, DecidesByThreeMutexes) {
     if (c.main_form != kFree) main_form.emplace(kMainForm);
     if (c.destroy != kFree) destroy.emplace(kDestroy);
 
-    const bool nothing_changes = c.main_form <= kKept && c.destroy <= kKept;
+    const bool nothing_changes = c.transfer <= kKept && c.main_form <= kKept && c.destroy <= kKept;
     const base::TimeDelta limit = base::TimeDelta::FromMilliseconds(nothing_changes ? 50 : 20'000);
     SingleInstanceGuard guard(kTransfer, kMainForm, kDestroy, {limit, limit});
     std::thread later([&] {
@@ -55,7 +56,9 @@ TEST(SingleInstanceGuard, DecidesByThreeMutexes) {
       change(c.main_form, main_form);
       change(c.destroy, destroy);
     });
+    const base::TimeTicks start = base::TimeTicks::Now();
     EXPECT_EQ(guard.Acquire(), c.starts);
+    if (!nothing_changes) EXPECT_LT(base::TimeTicks::Now() - start, limit);
     later.join();
     if (c.transfer == kKept) {
       EXPECT_EQ(transfer->IsRunning(), c.other_survives);

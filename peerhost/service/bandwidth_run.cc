@@ -14,23 +14,17 @@ void BandwidthRun::set_waits(const zenmo_network::BandwidthWaits& waits) {
 void BandwidthRun::StartIfDue(scoped_refptr<INetwork> network) {
   if (!zenmo_network::IsBandwidthRunDue(base::Time::Now())) return;
   download_.set_network(std::move(network));
-  upload_.set_callback(ToListener(&BandwidthRun::OnUploadBandwidthTest));
-  download_.set_callback(ToListener(&BandwidthRun::OnDownloadBandwidthTest));
+  callbacks_.emplace(base::MessageLoop::current()->task_runner());
+  upload_.set_callback(callbacks_->Make(base::Bind(&BandwidthRun::OnUploadBandwidthTest, this)));
+  download_.set_callback(
+      callbacks_->Make(base::Bind(&BandwidthRun::OnDownloadBandwidthTest, this)));
   upload_.Start();
 }
 
 void BandwidthRun::Stop() {
-  stopped_ = true;
+  callbacks_.reset();
   upload_.Stop();
   download_.Stop();
-}
-
-zenmo_network::Measurement::Callback BandwidthRun::ToListener(void (BandwidthRun::*handler)(int)) {
-  return [this, handler, loop = base::MessageLoop::current()->task_runner()](int figure) {
-    loop->PostTask(FROM_HERE, [this, handler, figure] {
-      if (!stopped_) (this->*handler)(figure);
-    });
-  };
 }
 
 void BandwidthRun::OnUploadBandwidthTest(int figure) {

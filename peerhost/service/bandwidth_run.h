@@ -2,8 +2,11 @@
 // hears each figure, and the finished run is recorded.
 #pragma once
 
+#include <optional>
+
 #include "peerhost/bandwidth_test/download_bandwidth.h"
 #include "peerhost/bandwidth_test/upload_bandwidth.h"
+#include "peerhost/core/loop_callbacks.h"
 
 namespace transfer {
 
@@ -19,7 +22,7 @@ class BandwidthRun {
 
   // Once. See bandwidth_schedule.h.
   void StartIfDue(scoped_refptr<INetwork> network);
-  // Waits for the echo under way. A run that hasn't finished isn't recorded.
+  // A run that hasn't finished isn't recorded.
   void Stop();
 
   // -1 while the test has no result.
@@ -27,12 +30,11 @@ class BandwidthRun {
   int download_figure() const { return download_.GetSpeed(); }
 
  private:
-  zenmo_network::Measurement::Callback ToListener(void (BandwidthRun::*handler)(int));
   void OnUploadBandwidthTest(int figure);
   void OnDownloadBandwidthTest(int figure);
 
   SessionList* const sessions_;
-  bool stopped_ = false;
+  std::optional<LoopCallbacks> callbacks_;  // of a run
   zenmo_network::UploadBandwidthTest upload_;
   zenmo_network::DownloadBandwidthTest download_;
 };

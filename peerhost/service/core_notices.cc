@@ -1,63 +1,79 @@
 #include "peerhost/service/core_notices.h"
 
+#include <functional>
+
+#include "common/unknown.h"
+#include "peerhost/core/weak_context.h"
 #include "peerhost/service/session_list.h"
 
 namespace transfer {
 namespace {
 
+using Context = WeakContext<CoreNotices>;
+
 constexpr int32_t kAllCommands = -1;
 
-// Copies the arguments, and calls the topic of every session with them.
-template <class Notice, class... Args>
-void PostToSessions(Notice notice, const Args&... args) {
-  CoreNotices::Post([=](SessionList& sessions) { sessions.Tell(notice, args...); });
-}
+class HttpObserver final : public zenmo::Implements<IHttpQualityObserver> {
+ public:
+  using Quality = zenmo_network::NetQualityStatData;
 
-void OnStatusChangedCallback(void*, int32_t status) {
-  PostToSessions(&StartCommands::SendNetworkStatus, status);
-}
+  explicit HttpObserver(std::function<void(Quality)> ended) : ended_(std::move(ended)) {}
+  void OnRequestQuality(const Quality& quality) override { ended_(quality); }
 
-void OnP2PReady() { PostToSessions(&StartCommands::SendP2PReady); }
+ private:
+  const std::function<void(Quality)> ended_;
+};
 
-void AsyncReply(void*, int32_t command_id, uint64_t serial, zenmo::NetworkError result,
-                const uint8_t* data, int32_t length) {
-  if (!ServerRequests::IsForHost(command_id)) return;
-  CoreNotices::Post([=, answer = CoreAnswer::Copy(result, data, length)](SessionList& sessions) {
-    sessions.TellOpened(&ServerRequests::AsyncReply, command_id, serial, answer);
-  });
-}
+class NatCheckObserver final : public zenmo::Implements<INatCheckObserver> {
+ public:
+  using NatType = zenmo_network::ZNatType;
 
-void OnKeyReceived(int32_t key_id, bool succeeded, const std::vector<uint8_t>& key,
-                   bool allocated) {
-  PostToSessions(&KeyCommands::SendKeyInfo, key_id, succeeded, key, allocated);
-}
+  explicit NatCheckObserver(std::function<void(NatType)> found) : found_(std::move(found)) {}
+  void OnNatType(NatType type) override { found_(type); }
+
+ private:
+  const std::function<void(NatType)> found_;
+};
 
 }  // namespace
 
-void CoreNotices::Listen(const NetworkCore& core, scoped_refptr<base::SequencedTaskRunner> loop,
-                         SessionList* sessions) {
-  {
-    CoreNotices& notices = Instance();
-    std::lock_guard hold(notices.mutex_);
-    notices.loop_ = std::move(loop);
-    notices.sessions_ = sessions;
+template <class Notice>
+auto CoreNotices::ToSessions(Notice notice) {
+  return callbacks_.Make([this, notice](const auto&... args) { sessions_.Tell(notice, args...); });
+}
+
+template <class Notice>
+auto CoreNotices::ToOpenedSessions(Notice notice) {
+  return callbacks_.Make(
+      [this, notice](const auto&... args) { sessions_.TellOpened(notice, args...); });
+}
+
+void CoreNotices::Listen(const NetworkCore& core, ServiceObjects* service) {
+  void* const context = Context::Make(weak_from_this());
+  core.network->SetStatusChangedCallback(&OnStatusChangedCallback, context);
+  core.network->AddReplyObserver(kAllCommands, &AsyncReply, context);
+  core.network->SetHttpResultCallback(ToOpenedSessions(&NetworkNotices::SendCommandRetryCounts));
+  service->http_observer =
+      zenmo::Make<HttpObserver>(ToOpenedSessions(&NetworkNotices::SendHttpRequestReport));
+  service->nat_observer =
+      zenmo::Make<NatCheckObserver>(ToSessions(&NetworkNotices::OnNatTypeFound));
+  if (core.keys) core.keys->SetKeyReceivedCallback(ToSessions(&KeyCommands::SendKeyInfo));
+  if (core.p2p) core.p2p->SetReadyCallback(ToSessions(&StartCommands::SendP2PReady));
+}
+
+void CoreNotices::OnStatusChangedCallback(void* context, int32_t status) {
+  if (const auto notices = Context::Lock(context)) {
+    notices->ToSessions (&StartCommands::SendNetworkStatus)(status);
   }
-  core.network->SetStatusChangedCallback(&OnStatusChangedCallback, nullptr);
-  core.network->AddReplyObserver(kAllCommands, &AsyncReply, nullptr);
-  if (core.keys) core.keys->SetKeyReceivedCallback(&OnKeyReceived);
-  if (core.p2p) core.p2p->SetReadyCallback(&OnP2PReady);
 }
 
-void CoreNotices::Post(std::function<void(SessionList&)> notice) {
-  CoreNotices& notices = Instance();
-  std::lock_guard hold(notices.mutex_);
-  notices.loop_->PostTask(
-      FROM_HERE, [notice = std::move(notice), sessions = notices.sessions_] { notice(*sessions); });
-}
-
-CoreNotices& CoreNotices::Instance() {
-  static auto* const instance = new CoreNotices;
-  return *instance;
+void CoreNotices::AsyncReply(void* context, int32_t command_id, uint64_t serial,
+                             zenmo::NetworkError result, const uint8_t* data, int32_t length) {
+  if (!ServerRequests::IsForHost(command_id)) return;
+  if (const auto notices = Context::Lock(context)) {
+    notices->ToOpenedSessions (&ServerRequests::AsyncReply)(command_id, serial,
+                                                            CoreAnswer::Copy(result, data, length));
+  }
 }
 
 }  // namespace transfer

@@ -1,34 +1,40 @@
 // Takes what the network core tells the whole service to the sessions, on "listener".
 #pragma once
 
-#include <functional>
-#include <mutex>
+#include <memory>
 
+#include "peerhost/core/loop_callbacks.h"
 #include "peerhost/core/network_core.h"
-#include "platform/base/task_runner.h"
 
 namespace transfer {
 
 class SessionList;
+struct ServiceObjects;
 
-// The core calls plain functions, and may do so at the very moment when the handler goes:
-// so this stays for as long as the process.
-class CoreNotices {
+// Held by a shared_ptr. A thread of the core may be the last to hold it, so its owner stops the
+// network object first.
+class CoreNotices : public std::enable_shared_from_this<CoreNotices> {
  public:
-  // Registers with the core. `sessions` outlives the loop; once that has ended, notices
-  // are dropped.
-  static void Listen(const NetworkCore& core, scoped_refptr<base::SequencedTaskRunner> loop,
-                     SessionList* sessions);
+  // `sessions` outlives the loop; once that has ended, notices are dropped.
+  CoreNotices(scoped_refptr<base::SequencedTaskRunner> loop, SessionList* sessions)
+      : callbacks_(std::move(loop)), sessions_(*sessions) {}
 
-  // From any thread, after Listen.
-  static void Post(std::function<void(SessionList&)> notice);
+  // Registers with the core, once. `service` gets the observers that a session has to hand over.
+  void Listen(const NetworkCore& core, ServiceObjects* service);
 
  private:
-  static CoreNotices& Instance();
+  // Callbacks for any thread, by which every session hears the notice. See SessionList.
+  template <class Notice>
+  auto ToSessions(Notice notice);
+  template <class Notice>
+  auto ToOpenedSessions(Notice notice);
 
-  std::mutex mutex_;
-  scoped_refptr<base::SequencedTaskRunner> loop_;
-  SessionList* sessions_ = nullptr;
+  static void OnStatusChangedCallback(void* context, int32_t status);
+  static void AsyncReply(void* context, int32_t command_id, uint64_t serial,
+                         zenmo::NetworkError result, const uint8_t* data, int32_t length);
+
+  LoopCallbacks callbacks_;
+  SessionList& sessions_;
 };
 
 }  // namespace transfer

@@ -29,6 +29,10 @@ bool SessionList::Remove(TransferSession* session) {
   return true;
 }
 
+bool SessionList::HasAnyHostLeft() const {
+  return std::ranges::any_of(sessions_, [](const auto& session) { return session->HasHostLeft(); });
+}
+
 void SessionList::Clear() {
   for (const auto& session : sessions_) session->Stop();
   deadlines_.clear();

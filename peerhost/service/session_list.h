@@ -25,6 +25,7 @@ class SessionList {
   // Stops and destroys all.
   void Clear();
   bool empty() const { return sessions_.empty(); }
+  bool HasAnyHostLeft() const;
 
   // To every session. One that no host has opened yet keeps the messages for it.
   template <class One, class... Params, class... Args>

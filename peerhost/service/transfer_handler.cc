@@ -3,7 +3,6 @@
 #include <new>
 
 #include "peerhost/p2p_test/p2p_download_hub.h"
-#include "peerhost/service/core_notices.h"
 #include "platform/base/path_service.h"
 
 namespace transfer {
@@ -41,7 +40,8 @@ bool TransferHandler::LoadNetworkCore() {
 
 bool TransferHandler::Start() {
   if (!thread_.StartWithOptions({base::MessageLoop::TYPE_IO})) return false;
-  CoreNotices::Listen(core_, thread_.task_runner(), &sessions_);
+  core_notices_ = std::make_shared<CoreNotices>(thread_.task_runner(), &sessions_);
+  core_notices_->Listen(core_, &service_);
   transfer_notices_.Listen(thread_.task_runner());
   thread_.task_runner()->PostTask(FROM_HERE, [this] {
     CreateShareList();
@@ -55,8 +55,8 @@ bool TransferHandler::Start() {
 void TransferHandler::Stop() {
   if (!thread_.IsRunning()) return;
   thread_.task_runner()->PostTask(FROM_HERE, [this] {
+    listener_.reset();  // first, so that nobody gets a session that is about to end
     bandwidth_run_.Stop();
-    listener_.reset();
     sessions_.Clear();
     before_sharing_.Stop();
     share_list_.reset();
@@ -72,6 +72,8 @@ void TransferHandler::CreateShareList() {
 }
 
 bool TransferHandler::CreateSession(const std::string& channel) {
+  // A host that has left and comes back at once is looked for in the next service.
+  if (exit_callback_ && sessions_.HasAnyHostLeft()) return false;
   auto session = std::make_unique<TransferSession>(
       core_, service_, [this](TransferSession* failed) { OnSessionError(failed); });
   if (!session->OpenChannel(channel)) return false;
@@ -82,8 +84,8 @@ bool TransferHandler::CreateSession(const std::string& channel) {
 }
 
 void TransferHandler::OnSessionError(TransferSession* session) {
+  if (exit_callback_) listener_.reset();  // as in Stop
   if (!sessions_.Remove(session)) return;
-  listener_->Open();
   if (exit_callback_) exit_callback_();
   OnSessionGone();
 }

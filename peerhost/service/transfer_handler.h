@@ -16,6 +16,7 @@
 
 #include "peerhost/core/network_core.h"
 #include "peerhost/service/bandwidth_run.h"
+#include "peerhost/service/core_notices.h"
 #include "peerhost/service/session_list.h"
 #include "peerhost/service/transfer_listener.h"
 #include "peerhost/service/transfer_notices.h"
@@ -70,6 +71,7 @@ class TransferHandler : public base::RefCountedThreadSafe<TransferHandler> {
   SharingWaits sharing_waits_;
   std::unique_ptr<TransferListener> listener_;
   SessionList sessions_;
+  std::shared_ptr<CoreNotices> core_notices_;  // since Start
   TransferNotices transfer_notices_{&core_, &sessions_};
   std::optional<NetShareList> share_list_;
   base::Timer before_sharing_;

@@ -3,8 +3,10 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "peerhost/include/channel_win.h"
 #include "peerhost/include/share_data.h"
@@ -12,29 +14,34 @@
 
 namespace transfer {
 
-// Lives on the handler's I/O loop.
-class TransferListener final : public IPC::Listener {
+// Lives on the handler's I/O loop. Any number of hosts may be on the channel. It is closed only
+// when this goes, since a host may take that for the service's end.
+class TransferListener {
  public:
   // `create_session` opens the channel of that name. When it can't, the host gets no
   // answer.
   explicit TransferListener(std::function<bool(const std::string& channel)> create_session);
-
-  // Waits for the next host, and lets one go that is still connected. Not from the
-  // channel's own callbacks.
-  void Open();
+  ~TransferListener();
 
  private:
+  class Host;
+
   void Publish();
-  void OnMessageReceived(const IPC::Message& message) override;
-  void OnChannelError() override;
-  void OnConnect();
+  void Open();
+  void OpenAgain();
+  void Close();
+  void OnHostWaiting();
+  void OnHostLeft(Host* host);
+  // The name of a new session's channel.
+  std::optional<std::string> CreateSession();
 
   const std::function<bool(const std::string&)> create_session_;
-  ShareData share_data_;
-  base::Timer publish_again_;
-  std::optional<IPC::ChannelWin> channel_;
-  base::Timer reopen_;
+  std::optional<NamedPipeServer> pipe_;
+  base::Timer open_again_;
+  std::vector<std::unique_ptr<Host>> hosts_;
   int sessions_ = 0;
+  ShareData share_data_;  // goes first: nobody looks for a channel that is closed
+  base::Timer publish_again_;
 };
 
 }  // namespace transfer

@@ -8,12 +8,6 @@
 namespace transfer {
 namespace {
 
-// A callback for any thread, which runs `function` on the loop with a copy of the record.
-template <class Function>
-auto Posting(scoped_refptr<base::SequencedTaskRunner> loop, Function function) {
-  return [=](const auto& record) { loop->PostTask(FROM_HERE, [=] { function(record); }); };
-}
-
 class TaskObserver final : public zenmo::Implements<IP2PObserver> {
  public:
   explicit TaskObserver(std::function<void(const zenmo_p2p::TaskState&)> changed)
@@ -32,14 +26,14 @@ class TaskObserver final : public zenmo::Implements<IP2PObserver> {
 }  // namespace
 
 void TransferNotices::Listen(scoped_refptr<base::SequencedTaskRunner> loop) {
-  loop_ = std::move(loop);
+  callbacks_.emplace(std::move(loop));
   const auto to_sessions = [this](auto notice) {
-    return Posting(loop_, [this, notice](const auto& record) { sessions_.Tell(notice, record); });
+    return callbacks_->Make([this, notice](const auto& record) { sessions_.Tell(notice, record); });
   };
   if (core_.p2p) {
     core_.p2p->SetStatCallback(to_sessions(&TaskStatistics::SendDownloadReport));
     core_.p2p->SetLocateFileCallback(
-        Posting(loop_, base::Bind(&TransferNotices::LocateFileCallback, this)));
+        callbacks_->Make(base::Bind(&TransferNotices::LocateFileCallback, this)));
   }
   if (core_.uploader) {
     core_.uploader->SetUploadNotifyCallback(to_sessions(&CloudUpload::SendCloudUploadNotify));
@@ -52,7 +46,7 @@ std::shared_ptr<void> TransferNotices::SubscribeToTasks() {
   if (subscription || !core_.p2p) return subscription;
 
   const auto observer =
-      zenmo::Make<TaskObserver>(Posting(loop_, [this](const zenmo_p2p::TaskState& state) {
+      zenmo::Make<TaskObserver>(callbacks_->Make([this](const zenmo_p2p::TaskState& state) {
         sessions_.TellOpened(&TaskDetails::OnDownloadFileDetailCallback, state);
       }));
   core_.p2p->SetObserver(observer.get());

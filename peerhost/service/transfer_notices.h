@@ -3,10 +3,11 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
+#include "peerhost/core/loop_callbacks.h"
 #include "peerhost/core/network_core.h"
 #include "peerhost/share_list/shared_file_table.h"
-#include "platform/base/task_runner.h"
 
 namespace transfer {
 
@@ -38,7 +39,7 @@ class TransferNotices {
 
   const NetworkCore& core_;
   SessionList& sessions_;
-  scoped_refptr<base::SequencedTaskRunner> loop_;
+  std::optional<LoopCallbacks> callbacks_;  // since Listen
   std::weak_ptr<void> subscription_;
   SharedFileTable shared_files_;
 };

@@ -34,6 +34,8 @@ class TransferSession final : public SessionContext, public IPC::Listener {
 
   // Whether a host's hello has arrived.
   bool is_opened() const { return opened_; }
+  // Whether its host has left, though the channel may not have failed yet.
+  bool HasHostLeft() const { return channel_->HasPeerLeft(); }
   Topics& topics() { return *topics_; }
 
   void SendCommunicationControl(OptionalMessage message) override;

@@ -34,17 +34,10 @@ void NetShareList::OpenDatabase() {
     database_ = std::make_unique<core::DatabaseManager>(DatabaseKey());
     database_->InitForReadOnly(GetDataFolder(L"RURozodA3.db"), thread);
     table_ = std::make_shared<core::ShareFileItemDAO>();
+    callbacks_.emplace(base::MessageLoop::current()->task_runner());
   }
-  // The database thread only posts. While the table access lives, so does this list.
-  table_->LoadAll(database_.get(), [this, asker = std::weak_ptr(table_),
-                                    loop = base::MessageLoop::current()->task_runner()](
-                                       std::vector<ShareFile> rows) {
-    // Shared, since a task is copied on its way.
-    const auto held = std::make_shared<std::vector<ShareFile>>(std::move(rows));
-    loop->PostTask(FROM_HERE, [this, asker, held] {
-      if (!asker.expired()) OnDatabaseLoaded(std::move(*held));
-    });
-  });
+  table_->LoadAll(database_.get(),
+                  callbacks_->Make(base::Bind(&NetShareList::OnDatabaseLoaded, this)));
 }
 
 void NetShareList::Reset() {
@@ -53,6 +46,7 @@ void NetShareList::Reset() {
 }
 
 void NetShareList::CloseDatabase() {
+  callbacks_.reset();
   table_.reset();
   database_.reset();  // joins the thread, which may have held the table access until then
 }

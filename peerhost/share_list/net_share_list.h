@@ -7,8 +7,10 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
+#include "peerhost/core/loop_callbacks.h"
 #include "peerhost/share_list/announce/net_share_updater.h"
 #include "peerhost/share_list/share_file.h"
 #include "peerhost/share_list/sharing_waits.h"
@@ -41,7 +43,8 @@ class NetShareList {
 
   const std::shared_ptr<NetShareUpdater> updater_;
   OnLoaded on_loaded_;
-  // Both only while the rows are on their way.
+  // These only while the rows are on their way.
+  std::optional<transfer::LoopCallbacks> callbacks_;
   std::unique_ptr<core::DatabaseManager> database_;
   std::shared_ptr<core::ShareFileItemDAO> table_;
 };

@@ -9,8 +9,7 @@
 #include "platform/base/file_path.h"
 #include "platform/base/files.h"
 
-// The end that others connect to. One client a pipe; the name is free again when
-// the object goes.
+// The end that others connect to. The name is free again when the object goes.
 class NamedPipeServer {
  public:
   // Not valid when somebody has the name, or when it can't be a file's name; errno
@@ -24,7 +23,7 @@ class NamedPipeServer {
   // Becomes readable when a client has come.
   int descriptor() const { return socket_.get(); }
 
-  // That client. No descriptor when nobody is there after all, with errno EAGAIN, or
+  // The next client. No descriptor when nobody is there after all, with errno EAGAIN, or
   // on a failure.
   base::ScopedFD Accept();
   // Keeps the name, but nobody else can connect.

@@ -3,11 +3,15 @@
 #include <signal.h>
 #include <unistd.h>
 
+#include <filesystem>
+#include <optional>
+
 #include "common/little_endian.h"
 #include "peerhost/include/service_names.h"
 #include "peerhost/include/share_data.h"
 #include "platform/base/native_library.h"
 #include "platform/base/path_service.h"
+#include "platform/win32/child_process.h"
 #include "tests/peerhost/service_process.h"
 
 namespace transfer {
@@ -116,6 +120,49 @@ TEST(Service, StaysReachableForTheNextHost) {
   for (int i = 0; i < 3; ++i) HostChannel::Connect(ListenChannelName(service.id()));
   const auto second = service.OpenSession();
   EXPECT_FALSE(first->is_closed());
+}
+
+TEST(Service, ServesTheNextHostBesideOneThatKeepsTheFirstChannelOpen) {
+  ServiceProcess service;
+  const auto first = service.OpenSession();
+  const auto hanging = HostChannel::Connect(ListenChannelName(service.id()));
+  ASSERT_TRUE(hanging);
+  const auto second = service.OpenSession();
+  hanging->Send(IPC::kListenConnect);
+  const auto reply = hanging->Next(kLimit);
+  ASSERT_TRUE(reply);
+  EXPECT_TRUE(HostChannel::Connect(reply->text));
+  EXPECT_FALSE(hanging->is_closed());
+}
+
+// By the steps of service_names.h.
+std::unique_ptr<HostChannel> OpenSession(std::optional<ServiceProcess>* service) {
+  for (;;) {
+    if (auto session = ConnectToService(base::TimeDelta::FromMilliseconds(20))) return session;
+    const bool has_ended = !*service || (*service)->WaitForExitCode(base::TimeDelta());
+    if (has_ended && ShareData::GetServicePid() == 0) service->emplace("", "nettrans.so");
+  }
+}
+
+TEST(Service, APlayerThatComesBackAtOnceGetsItsSession) {
+  std::optional<ServiceProcess> service;
+  for (int i = 0; i < 30; ++i) {
+    TestHost player(OpenSession(&service));
+    EXPECT_NO_THROW(player.Rest()) << "session " << i;
+  }
+}
+
+TEST(Service, StartedWithoutStandardDescriptorsLogsIntoNoFile) {
+  const std::string program = base::OwnModuleFolder().Append(L"peerhost").AsUTF8();
+  const auto service = ChildProcess::Start({"sh", "-c", "exec " + program + " <&- >&- 2>&-"});
+  auto session = ConnectToService(kLimit);
+  ASSERT_TRUE(session);
+  for (const char* descriptor : {"0", "1", "2"}) {
+    const std::string folder = "/proc/" + std::to_string(service->id()) + "/fd/";
+    EXPECT_EQ(std::filesystem::read_symlink(folder + descriptor), "/dev/null");
+  }
+  session.reset();
+  EXPECT_TRUE(service->Wait(kLimit));
 }
 
 TEST(Service, IsFoundOnceItCanTellItsProcessId) {

@@ -2,22 +2,10 @@
 
 #include <arpa/inet.h>
 
-#include "peerhost/commands/network/single_callback_sink.h"
 #include "peerhost/records/json_fields.h"
 
 namespace transfer {
 namespace {
-
-using zenmo_network::ZNatType;
-
-class NatCheckObserver final : public zenmo::Implements<INatCheckObserver> {
- public:
-  explicit NatCheckObserver(std::function<void(ZNatType)> found) : found_(std::move(found)) {}
-  void OnNatType(ZNatType type) override { found_(type); }
-
- private:
-  const std::function<void(ZNatType)> found_;
-};
 
 // 0 for text that is no address.
 uint32_t CheckServerAddress(const Request& request) {
@@ -30,25 +18,20 @@ uint32_t CheckServerAddress(const Request& request) {
 
 }  // namespace
 
-NetworkNotices::NetworkNotices(SessionContext* session) : Topic(session) {
-  session->set_http_observer(zenmo::Make<SingleCallbackSink>(
-      session->ToListener(base::Bind(&NetworkNotices::SendHttpRequestReport, this))));
-}
-
-void NetworkNotices::Init() {
-  if (!core().network) return;
-  network().SetHttpResultCallback(
-      session().ToListener(base::Bind(&NetworkNotices::SendCommandRetryCounts, this)));
-}
-
 void NetworkNotices::StartNatCheck(const Request& request) {
-  if (!nat_observer_) {
-    nat_observer_ = zenmo::Make<NatCheckObserver>(
-        session().ToListener(base::Bind(&NetworkNotices::SendNatType, this)));
-  }
+  ++nat_checks_;
+  if (!network().IsStarted()) return OnNatTypeFound(zenmo_network::NT_UNKNOWN);
   network().StartNatCheck(CheckServerAddress(request),
                           static_cast<uint16_t>(request.Integer("check_server_port")),
-                          nat_observer_.get());
+                          session().service().nat_observer.get());
+}
+
+void NetworkNotices::OnNatTypeFound(zenmo_network::ZNatType type) {
+  for (; nat_checks_ > 0; --nat_checks_) {
+    base::DictionaryValue message = NewMessage(TC::kNatTypeFound);
+    message.SetInteger("nat_type", type);
+    session().SendTransportControl(std::move(message));
+  }
 }
 
 void NetworkNotices::NotifyUploadBandwidth(int32_t figure) {
@@ -63,12 +46,6 @@ void NetworkNotices::SendBandwidth(std::string_view key, int32_t figure) {
   base::DictionaryValue message = NewMessage(CC::kBandwidth);
   message.SetInteger(key, figure);
   session().SendCommunicationControl(std::move(message));
-}
-
-void NetworkNotices::SendNatType(ZNatType type) {
-  base::DictionaryValue message = NewMessage(TC::kNatTypeFound);
-  message.SetInteger("nat_type", type);
-  session().SendTransportControl(std::move(message));
 }
 
 void NetworkNotices::SendCommandRetryCounts(bool result, const std::vector<int32_t>& counts) {

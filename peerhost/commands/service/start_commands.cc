@@ -24,7 +24,7 @@ void StartCommands::StartNetworkCore(const Request& request) {
   ReadNetworkConfig(request.json, &config);
   network().SetConfig(config);  // keeps its port when it refuses this one
   // Reaches only the HTTP stack that the configuration has just selected.
-  network().SetHttpObserver(session().http_observer());
+  network().SetHttpObserver(session().service().http_observer.get());
   if (!network().IsStartTimeMarked()) network().MarkStartTime();
   if (!network().Start()) SendNetworkStatus(zenmo_network::kStartFailed);
   if (was_running && !knows_status_) OnGreeting(request);

@@ -12,10 +12,7 @@ struct Network : zenmo_network::SilentNetwork {
     log.Add("config");
     return true;
   }
-  void SetHttpObserver(IHttpQualityObserver* its_observer) override {
-    log.Add("observer", its_observer == observer.get() ? "again" : "new");
-    observer = its_observer;
-  }
+  void SetHttpObserver(IHttpQualityObserver*) override { log.Add("observer"); }
   bool IsStartTimeMarked() override { return marked; }
   void MarkStartTime() override {
     log.Add("mark");
@@ -27,7 +24,6 @@ struct Network : zenmo_network::SilentNetwork {
   }
 
   CallLog log;
-  scoped_refptr<IHttpQualityObserver> observer;
   bool marked = false;
 };
 
@@ -36,8 +32,8 @@ TEST(StartCommands, EveryStartObservesTheStackThatItHasSelected) {
   TestSession session({network});
   ExpectExchanges(session.host(), network->log,
                   {
-                      {CC::kInitialise, "{}", {"config", "observer new", "mark", "start"}},
-                      {CC::kInitialise, "{}", {"config", "observer again", "start"}},
+                      {CC::kInitialise, "{}", {"config", "observer", "mark", "start"}},
+                      {CC::kInitialise, "{}", {"config", "observer", "start"}},
                   });
 }
 

@@ -3,7 +3,6 @@
 // Script:   "started": true, "alive": 2        what it answers
 //           "notices": [0, 1], "again": true   statuses that it tells after the start, once or
 //                                              until the stop, with "p2pReady" behind them
-//           "natType": 6                       what every NAT check finds
 //           "fault": {"kind": "write"}         a crash at the start; see faults.h
 // Notices:  "status": {"status": 1}
 //           "reply 162": {}                    an empty one, to the observer of that command
@@ -83,11 +82,6 @@ class Network : public zenmo_network::SilentNetwork {
                         void* context) override {
     DefineNotice("reply " + std::to_string(command_id), [=](const base::DictionaryValue&) {
       fn(context, command_id, 0, NetworkError::kOk, nullptr, 0);
-    });
-  }
-  void StartNatCheck(uint32_t, uint16_t, INatCheckObserver* observer) override {
-    PostNotice([held = scoped_refptr<INatCheckObserver>(observer)] {
-      held->OnNatType(static_cast<zenmo_network::ZNatType>(Number("natType")));
     });
   }
 

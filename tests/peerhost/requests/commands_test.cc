@@ -103,7 +103,7 @@ TEST_F(Commands, TheCoreTellsItsState) {
             R"({"alloc":false,"key":"","keyid":7,"succeeded":0,"type":94})");
 }
 
-TEST_F(Commands, ANatCheckAsksItsServer) {
+TEST_F(Commands, ANatCheckAsksItsServerAndTellsWhatCameOfIt) {
   CommandServer checker;
   host_.Send(
       TC::kStartNatCheck,
@@ -111,6 +111,7 @@ TEST_F(Commands, ANatCheckAsksItsServer) {
   const std::string request = TextOf(checker.WaitForRequests(1)[0].payload);
   EXPECT_EQ(request.size(), 34u);
   EXPECT_THAT(request, StartsWith(TextFromHex("300101001000")));
+  EXPECT_EQ(host_.Await(TC::kNatTypeFound).Integer("nat_type"), 3) << "no host can log in";
 }
 
 TEST(Command, FailsBeforeTheStartAndAtASilentServer) {

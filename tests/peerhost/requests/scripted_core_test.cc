@@ -1,4 +1,4 @@
-// What the real core can't show: keys, the end of a NAT check, missing objects, crashes.
+// What the real core can't show: keys, missing objects, crashes.
 #include <gmock/gmock.h>
 #include <signal.h>
 #include <stdlib.h>
@@ -37,14 +37,6 @@ TEST(Keys, ThatAreMissingReachEverySessionWhenTheCoreReportsThem) {
               R"({"alloc":false,"key":"CD02","keyid":8,"succeeded":1,"type":94})");
   }
   EXPECT_THAT(service.CoreLog(), HasSubstr("key reply"));
-}
-
-TEST(NatCheck, EachGivesOneResult) {
-  ServiceProcess service(R"({"natType":6})");
-  TestHost host(service.OpenSession());
-  for (int i = 0; i < 2; ++i) host.Send(TC::kStartNatCheck);
-  for (int i = 0; i < 2; ++i) EXPECT_EQ(host.Await(TC::kNatTypeFound).Integer("nat_type"), 6);
-  EXPECT_THAT(host.Rest(), testing::Not(testing::Contains(HasSubstr("nat_type"))));
 }
 
 // Every member that a request of these topics may have, all with one value.

@@ -6,8 +6,10 @@
 #include <unistd.h>
 #include <utime.h>
 
+#include "peerhost/include/service_names.h"
 #include "peerhost/testing/song_database.h"
 #include "tests/peerhost/requests/started_service.h"
+#include "tests/support/servers/reserved_port.h"
 
 namespace transfer {
 namespace {
@@ -82,6 +84,36 @@ TEST_F(Resident, ServesOneHostAfterTheOtherUntilASignalComes) {
   }
   kill(service.id(), SIGTERM);
   EXPECT_EQ(service.WaitForExitCode(), 0);
+}
+
+TEST_F(Resident, HttpReportsReachEveryHostAlsoOnceTheLatestHasLeft) {
+  ServiceProcess service("", "nettrans.so");
+  TestHost first(service.OpenSession());
+  StartCore(&first);
+  TestHost latest(service.OpenSession());
+  latest.Send(CC::kInitialise);
+  latest.Await(CC::kNetworkStatus);
+  const auto fetch = [&] {
+    const std::string url = "http://127.0.0.1:" + std::to_string(test::ReservedPort().number());
+    first.Send(C::kCurlGet, R"({"serialID":"5","url":")" + url + R"("})");
+    EXPECT_EQ(first.Await(TC::kHttpRequestReport).String("domain"), "127.0.0.1");
+  };
+  fetch();
+  latest.Await(TC::kHttpRequestReport);
+  latest.Leave();
+  fetch();
+}
+
+TEST_F(Resident, AHostGetsItsSessionWhileAnotherLeaves) {
+  ServiceProcess service;
+  TestHost leaving(service.OpenSession());
+  leaving.Rest();
+  const auto next = HostChannel::Connect(ListenChannelName(service.id()));
+  ASSERT_TRUE(next);
+  leaving.Leave();
+  service.AwaitCoreLog("SetSessionActive 0");
+  next->Send(IPC::kListenConnect);
+  EXPECT_TRUE(next->Next(kLimit));
 }
 
 TEST_F(Resident, WithoutTheSettingTheServiceEndsWithItsHost) {
