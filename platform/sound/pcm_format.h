@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "platform/graph/format_blocks.h"
+#include "platform/graph/pcm_type.h"
 #include "platform/sound/dsd_silence.h"
 
 namespace sound {
@@ -16,10 +17,14 @@ struct PcmFormat {
   int channels = 0;
   int bits = 0;
   bool is_float = false;
+  // The channel mask, where the speakers aren't the usual ones of so many channels.
+  DWORD speakers = 0;
 
   bool is_one_bit() const { return bits == 1; }
   int frame_bytes() const { return is_one_bit() ? channels : channels * bits / 8; }
   int frame_rate() const { return is_one_bit() ? sample_rate / 8 : sample_rate; }
+  // 0 for a count without a custom.
+  DWORD speaker_mask() const { return speakers ? speakers : SpeakerMask(channels); }
   // The byte that silence is made of.
   BYTE silence() const { return is_one_bit() ? kDsdSilence : bits == 8 ? 0x80 : 0; }
   friend bool operator==(const PcmFormat&, const PcmFormat&) = default;

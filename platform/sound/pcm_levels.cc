@@ -2,7 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
+
+#include "platform/sound/sample_values.h"
 
 namespace sound {
 namespace {
@@ -11,33 +12,13 @@ double Factor(LONG hundredths_of_decibel) {
   return hundredths_of_decibel <= -10000 ? 0.0 : std::pow(10.0, hundredths_of_decibel / 2000.0);
 }
 
-struct Packed24 {
-  BYTE bytes[3];
-};
-
-void Scale(BYTE* sample, double factor) {
-  *sample = static_cast<BYTE>(128 + std::lrint((*sample - 128) * factor));
-}
-void Scale(float* sample, double factor) { *sample = static_cast<float>(*sample * factor); }
-void Scale(Packed24* sample, double factor) {
-  const int32_t value = static_cast<int32_t>(static_cast<uint32_t>(sample->bytes[0]) << 8 |
-                                             static_cast<uint32_t>(sample->bytes[1]) << 16 |
-                                             static_cast<uint32_t>(sample->bytes[2]) << 24) >>
-                        8;
-  const auto scaled = static_cast<int32_t>(std::lrint(value * factor));
-  std::memcpy(sample->bytes, &scaled, sizeof(sample->bytes));
-}
-template <class Integer>
-void Scale(Integer* sample, double factor) {
-  *sample = static_cast<Integer>(std::lrint(*sample * factor));
-}
-
 template <class Sample>
 void ScaleAll(void* data, int frames, int channels, double left, double right, double others) {
   auto* sample = static_cast<Sample*>(data);
   for (int frame = 0; frame < frames; ++frame) {
     for (int channel = 0; channel < channels; ++channel, ++sample) {
-      Scale(sample, channel == 0 ? left : channel == 1 ? right : others);
+      const double factor = channel == 0 ? left : channel == 1 ? right : others;
+      SetValue(ValueOf(*sample) * factor, sample);
     }
   }
 }

@@ -32,9 +32,14 @@ struct PcmLevels {
   std::atomic<LONG> balance{0};
 };
 
+// A device gets mono sound on two channels, so that the balance acts on it, too.
+//
 // One thread at a time uses it; not the source, from its calls.
 class PcmStream {
  public:
+  // What the device is asked for.
+  static PcmFormat DeviceFormat(PcmFormat format);
+
   // Source and levels must outlive the stream. Null and a failure when the
   // device doesn't open.
   static std::unique_ptr<PcmStream> Open(PcmDevice* device, const PcmFormat& format,
@@ -55,7 +60,8 @@ class PcmStream {
   HRESULT PlaySome();
 
   const std::unique_ptr<PcmOutput> output_;
-  const PcmFormat format_;
+  const PcmFormat format_;  // the source's
+  const PcmFormat device_format_;
   PcmSource* const source_;
   const PcmLevels* const levels_;
 

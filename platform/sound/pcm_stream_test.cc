@@ -69,13 +69,13 @@ class WavFileDeviceTest : public testing::Test {
 };
 
 TEST_F(WavFileDeviceTest, StreamsInOneFormatFollowEachOtherInOneFile) {
-  const PcmFormat mono_float{8000, 1, 32, true};
+  const PcmFormat floats{8000, 2, 32, true};
   Play(kStereo, 100);
   Play(kStereo, 50);
-  Play(mono_float, 10);
+  Play(floats, 10);
   Play(kStereo, 1);
   EXPECT_EQ(151u * 4, SizeOf("heard.wav"));
-  EXPECT_EQ(10u * 4, SizeOf("heard-2.wav"));
+  EXPECT_EQ(10u * 8, SizeOf("heard-2.wav"));
 
   uint16_t tag, channels, bits;
   uint32_t rate, bytes;
@@ -86,10 +86,10 @@ TEST_F(WavFileDeviceTest, StreamsInOneFormatFollowEachOtherInOneFile) {
   std::memcpy(&bits, &file[34], 2);
   std::memcpy(&bytes, &file[40], 4);
   EXPECT_EQ(3, tag);
-  EXPECT_EQ(1, channels);
+  EXPECT_EQ(2, channels);
   EXPECT_EQ(8000u, rate);
   EXPECT_EQ(32, bits);
-  EXPECT_EQ(40u, bytes);
+  EXPECT_EQ(80u, bytes);
 }
 
 TEST_F(WavFileDeviceTest, StreamsAtTheSameTimeHaveFilesOfTheirOwn) {
@@ -105,6 +105,15 @@ TEST_F(WavFileDeviceTest, StreamsAtTheSameTimeHaveFilesOfTheirOwn) {
   first_stream = nullptr;
   EXPECT_EQ(100u * 4, SizeOf("heard.wav"));
   EXPECT_EQ(60u * 4, SizeOf("heard-2.wav"));
+}
+
+TEST_F(WavFileDeviceTest, MonoSoundIsHeardOnBothSidesAndObeysTheBalance) {
+  const PcmFormat mono{8000, 1, 16, false};
+  Play(mono, 2);
+  levels.balance = 10000;
+  Play(mono, 1);
+  EXPECT_EQ(test::ReadFile(test::PathForMedia("heard.wav")).substr(44),
+            std::string("\1\1\1\1\1\1\1\1\0\0\1\1", 12));
 }
 
 TEST(PcmLevels, MakesSamplesQuieterAndLeavesFullOnesAlone) {

@@ -21,9 +21,9 @@ class AlsaDevice : public PcmDevice {
   std::unique_ptr<PcmOutput> Open(const PcmFormat& format, HRESULT* result) override {
     AlsaPcm pcm = OpenAlsaPcm(id_, 0, result);
     if (!pcm) return nullptr;
-    const AlsaSetup setup{AlsaFormat(format), format.channels, format.sample_rate,
-                          format.silence()};
-    return NewAlsaOutput(std::move(pcm), setup, /*resample=*/true, result);
+    const AlsaSetup setup{AlsaFormat(format), format.channels, format.sample_rate, format.silence(),
+                          format.speaker_mask()};
+    return NewAlsaOutput(std::move(pcm), setup, /*is_shared=*/true, result);
   }
 
  private:

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "platform/sound/alsa/alsa_recovery.h"
+#include "platform/sound/alsa/speaker_mix.h"
+
 namespace sound {
 namespace {
 
@@ -11,10 +14,16 @@ constexpr int kLatencyMs = 50;
 // Whoever closes a stalled device waits that long.
 constexpr int kWaitMs = 25;
 
+// What a shared device is asked for. Not all know the speakers of other counts than these.
+int SharedChannels(int channels) {
+  return channels <= 2 || channels > 8 ? channels : channels <= 6 ? 6 : 8;
+}
+
 class AlsaOutput : public PcmOutput {
  public:
-  AlsaOutput(AlsaPcm pcm, const AlsaSetup& setup)
+  AlsaOutput(AlsaPcm pcm, SpeakerMix mix, const AlsaSetup& setup)
       : pcm_(std::move(pcm)),
+        mix_(std::move(mix)),
         sample_rate_(setup.rate),
         silence_(snd_pcm_frames_to_bytes(pcm_.get(), kSilentFrames), setup.silence) {}
 
@@ -24,30 +33,18 @@ class AlsaOutput : public PcmOutput {
     const int ready = NeedsMoreToStart() ? 1 : snd_pcm_wait(pcm_.get(), kWaitMs);
     if (ready == 0) return S_OK;
     const snd_pcm_sframes_t room = ready < 0 ? ready : snd_pcm_avail_update(pcm_.get());
-    if (room < 0) return Recover(static_cast<int>(room));
+    if (room < 0) return Recover(room);
     *frames = static_cast<int>(room);
     return S_OK;
   }
 
   HRESULT Play(const void* data, int frames) override {
-    const QuietAlsa quiet;
-    while (frames > 0) {
-      const snd_pcm_sframes_t written = snd_pcm_writei(pcm_.get(), data, frames);
-      if (written < 0) {
-        const HRESULT result = Recover(static_cast<int>(written));
-        if (FAILED(result)) return result;
-        continue;
-      }
-      data = static_cast<const char*>(data) + snd_pcm_frames_to_bytes(pcm_.get(), written);
-      frames -= static_cast<int>(written);
-    }
-    return S_OK;
+    return Write(mix_.Apply(data, frames), frames);
   }
-
   HRESULT PlayGap(int frames, Gap) override {
     HRESULT result = S_OK;
     for (; frames > 0 && SUCCEEDED(result); frames -= kSilentFrames) {
-      result = Play(silence_.data(), std::min(frames, kSilentFrames));
+      result = Write(silence_.data(), std::min(frames, kSilentFrames));
     }
     return result;
   }
@@ -63,6 +60,23 @@ class AlsaOutput : public PcmOutput {
  private:
   static constexpr int kSilentFrames = 1024;
 
+  // In the device's own order.
+  HRESULT Write(const void* data, int frames) {
+    const QuietAlsa quiet;
+    while (frames > 0) {
+      const snd_pcm_sframes_t written = snd_pcm_writei(pcm_.get(), data, frames);
+      if (written < 0) {
+        const HRESULT result = Recover(written);
+        if (FAILED(result)) return result;
+        continue;
+      }
+      recovery_.OnProgress();
+      data = static_cast<const char*>(data) + snd_pcm_frames_to_bytes(pcm_.get(), written);
+      frames -= static_cast<int>(written);
+    }
+    return S_OK;
+  }
+
   // A card starts once its buffer is full, also after an underrun. Until then no period ends,
   // so a wait for less than a period of room would last for ever.
   bool NeedsMoreToStart() const {
@@ -70,13 +84,13 @@ class AlsaOutput : public PcmOutput {
            snd_pcm_avail_update(pcm_.get()) > 0;
   }
 
-  // An underrun or a sleeping machine is over with it; a device that is gone is
-  // not.
-  HRESULT Recover(int error) {
-    return snd_pcm_recover(pcm_.get(), error, /*silent=*/1) < 0 ? kDeviceLost : S_OK;
+  HRESULT Recover(snd_pcm_sframes_t error) {
+    return recovery_.Recover(pcm_.get(), static_cast<int>(error)) ? S_OK : kDeviceLost;
   }
 
   const AlsaPcm pcm_;
+  SpeakerMix mix_;
+  AlsaRecovery recovery_;
   const int sample_rate_;
   const std::vector<BYTE> silence_;
 };
@@ -110,14 +124,26 @@ snd_pcm_format_t AlsaFormat(const PcmFormat& format) {
   }
 }
 
-std::unique_ptr<PcmOutput> NewAlsaOutput(AlsaPcm pcm, const AlsaSetup& setup, bool resample,
+std::unique_ptr<PcmOutput> NewAlsaOutput(AlsaPcm pcm, const AlsaSetup& setup, bool is_shared,
                                          HRESULT* result) {
   const QuietAlsa quiet;
-  const int error = snd_pcm_set_params(pcm.get(), setup.format, SND_PCM_ACCESS_RW_INTERLEAVED,
-                                       setup.channels, setup.rate, resample, kLatencyMs * 1000);
-  *result = error < 0 ? kDeviceLost : S_OK;
-  if (error < 0) return nullptr;
-  return std::make_unique<AlsaOutput>(std::move(pcm), setup);
+  std::vector<unsigned> speakers;
+  const auto set_up = [&](int channels) {
+    *result = snd_pcm_set_params(pcm.get(), setup.format, SND_PCM_ACCESS_RW_INTERLEAVED, channels,
+                                 setup.rate, is_shared, kLatencyMs * 1000) < 0
+                  ? kDeviceLost
+                  : S_OK;
+    if (SUCCEEDED(*result)) speakers = SpeakersOf(pcm.get(), channels);
+  };
+  set_up(is_shared ? SharedChannels(setup.channels) : setup.channels);
+  // ALSA drops the channels that a card has no speakers for.
+  const auto dropped = std::ranges::count(speakers, SND_CHMAP_NA);
+  if (dropped > 0) set_up(static_cast<int>(speakers.size() - dropped));
+  if (FAILED(*result)) return nullptr;
+
+  SpeakerMix mix(speakers, setup.channels, setup.speakers, setup.format);
+  if (!is_shared && !mix.is_exact()) mix = SpeakerMix(speakers, setup.channels, 0, setup.format);
+  return std::make_unique<AlsaOutput>(std::move(pcm), std::move(mix), setup);
 }
 
 }  // namespace sound

@@ -23,10 +23,13 @@ struct AlsaSetup {
   int channels;
   int rate;
   BYTE silence;
+  DWORD speakers;  // the channel mask
 };
 
-// The output counts ALSA's frames. Null and kDeviceLost when the device refuses.
-std::unique_ptr<PcmOutput> NewAlsaOutput(AlsaPcm pcm, const AlsaSetup& setup, bool resample,
+// Each channel goes to its speaker. A device that `is_shared` may convert the sound; else every
+// sample stays as it is. The output counts ALSA's frames. Null and kDeviceLost when the device
+// refuses.
+std::unique_ptr<PcmOutput> NewAlsaOutput(AlsaPcm pcm, const AlsaSetup& setup, bool is_shared,
                                          HRESULT* result);
 
 }  // namespace sound

@@ -11,6 +11,15 @@ constexpr int kHighestDsdRate = 49'152'000;
 
 constexpr int kBuffersPerSecond = 100;
 
+// The channel mask of a song with so many channels on a device that was given more: those
+// beyond the song's have no speaker, which the highest bits stand for.
+DWORD SpeakersOf(int song_channels, int device_channels) {
+  if (song_channels == device_channels) return 0;
+  DWORD speakers = SpeakerMask(song_channels);
+  for (int i = song_channels; i < device_channels; ++i) speakers |= 1u << (31 - i);
+  return speakers;
+}
+
 }  // namespace
 
 bool EndpointDriver::init() {
@@ -103,8 +112,9 @@ ASIOError EndpointDriver::createBuffers(ASIOBufferInfo* infos, int count, int si
   for (int i = 0; i < count; ++i) {
     if (infos[i].isInput || infos[i].channelNum != i) return ASE_InvalidParameter;
   }
-  const std::optional<PcmFormat> format = WithEnoughChannels({rate_, count, bits_, false});
+  std::optional<PcmFormat> format = WithEnoughChannels({rate_, count, bits_, false});
   if (!format) return ASE_InvalidMode;
+  format->speakers = SpeakersOf(count, format->channels);
   HRESULT result;
   std::shared_ptr<PcmOutput> output = endpoint_->Open(*format, &result);
   if (!output) return ASE_HWMalfunction;

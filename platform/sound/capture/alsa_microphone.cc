@@ -5,6 +5,7 @@
 
 #include "platform/sound/alsa/alsa_device.h"
 #include "platform/sound/alsa/alsa_output.h"
+#include "platform/sound/alsa/alsa_recovery.h"
 
 namespace sound {
 namespace {
@@ -53,15 +54,18 @@ class AlsaInput : public PcmInput {
     const QuietAlsa quiet;
     // Reading starts the device, also after a recovery.
     snd_pcm_sframes_t result = snd_pcm_readi(pcm_.get(), samples, frames);
-    if (result > 0) return static_cast<int>(result);
+    if (result > 0) {
+      recovery_.OnProgress();
+      return static_cast<int>(result);
+    }
     if (result == 0 || result == -EAGAIN) result = snd_pcm_wait(pcm_.get(), kWaitMs);
     if (result >= 0) return 0;
-    // An overrun or a sleeping machine is over with it; a device that is gone is not.
-    return snd_pcm_recover(pcm_.get(), static_cast<int>(result), /*silent=*/1) < 0 ? -1 : 0;
+    return recovery_.Recover(pcm_.get(), static_cast<int>(result)) ? 0 : -1;
   }
 
  private:
   const AlsaPcm pcm_;
+  AlsaRecovery recovery_;
 };
 
 class AlsaMicrophone : public Microphone {

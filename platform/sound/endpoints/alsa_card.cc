@@ -32,7 +32,7 @@ bool Takes(snd_pcm_t* pcm, const AlsaSetup& setup) {
 
 std::optional<AlsaSetup> FindSetup(snd_pcm_t* pcm, const PcmFormat& format) {
   AlsaSetup setup{format.is_one_bit() ? SND_PCM_FORMAT_DSD_U8 : AlsaFormat(format), format.channels,
-                  format.frame_rate(), format.silence()};
+                  format.frame_rate(), format.silence(), format.speaker_mask()};
   if (Takes(pcm, setup)) return setup;
   if (!format.is_one_bit() || setup.rate % DsdWordOutput::kWordBytes != 0) return std::nullopt;
   setup.format = SND_PCM_FORMAT_DSD_U32_BE;
@@ -70,7 +70,7 @@ class AlsaCard : public PcmDevice {
       *result = E_INVALIDARG;
       return nullptr;
     }
-    auto output = NewAlsaOutput(std::move(pcm), *setup, /*resample=*/false, result);
+    auto output = NewAlsaOutput(std::move(pcm), *setup, /*is_shared=*/false, result);
     if (!output || setup->format != SND_PCM_FORMAT_DSD_U32_BE) return output;
     return std::make_unique<DsdWordOutput>(std::move(output), format.channels);
   }

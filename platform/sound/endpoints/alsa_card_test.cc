@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include <cstdlib>
+#include <cstring>
 
 #include "platform/sound/endpoints/dsd_word_output.h"
 #include "platform/sound/endpoints/endpoint.h"
@@ -61,7 +62,14 @@ class AlsaCardTest : public testing::Test {
         "pcm.nothing { type null }\n"
         "pcm.integers { type linear slave { pcm nothing format S16_LE } }\n"
         "pcm.words { type plug slave { pcm to_file format DSD_U32_BE rate 88200 } }\n"
-        "pcm.converting { type plug slave { pcm nothing format S16_LE rate 48000 channels 2 } }\n";
+        "pcm.converting { type plug slave { pcm nothing format S16_LE rate 48000 channels 2 } }\n"
+        "pcm.stereo_to_file { type file file \"" +
+        heard +
+        "\" format raw slave.pcm { type null chmap [ \"FL,FR\" ] } }\n"
+        "pcm.stereo_card { type multi slaves.a { pcm stereo_to_file channels 2 }\n"
+        "  bindings { 0 { slave a channel 0 } 1 { slave a channel 1 } } }\n"
+        "pcm.plug { @args [ SLAVE ] @args.SLAVE { type string } type plug slave.pcm $SLAVE }\n";
+    setenv("ZENMO_SOUND", "alsa:stereo_card", 1);
     setenv("ALSA_CONFIG_PATH", test::WriteFile("cards.conf", devices).c_str(), 1);
   }
 
@@ -74,7 +82,6 @@ class AlsaCardTest : public testing::Test {
 };
 
 TEST_F(AlsaCardTest, AnUnpluggedCardKeepsItsPlace) {
-  setenv("ZENMO_SOUND", "alsa:to_file", 1);
   const auto list = [] {
     std::vector<std::wstring> names;
     for (Endpoint* one : GetEndpoints()) names.push_back(one->is_present() ? one->name() : L"gone");
@@ -87,6 +94,30 @@ TEST_F(AlsaCardTest, AnUnpluggedCardKeepsItsPlace) {
   EXPECT_THAT(list(), ElementsAre(L"ALSA", L"gone", L"Card, Analog (2)"));
   cards = {"C", "A"};
   EXPECT_THAT(list(), ElementsAre(L"ALSA", L"Card, Analog", L"gone", L"Card, Analog (3)"));
+}
+
+TEST_F(AlsaCardTest, ANamedCardPlaysWhatItCantTakeAsItIs) {
+  EXPECT_EQ(nullptr, NewAlsaCard({"stereo_card", L""})->Open({48000, 1, 16, false}, &result));
+  const struct {
+    PcmFormat format;
+    std::vector<int16_t> frame, heard;
+  } cases[] = {
+      {{48000, 1, 16, false}, {5}, {5, 5}},
+      {{48000, 2, 16, false}, {5, 6}, {5, 6}},
+      // Centre and bass.
+      {{48000, 6, 16, false}, {0, 0, 24142, 9000, 0, 0}, {7071, 7071}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.format.channels);
+    std::unique_ptr<PcmOutput> output = DefaultPcmDevice()->Open(c.format, &result);
+    ASSERT_EQ(S_OK, result);
+    EXPECT_EQ(S_OK, output->Play(c.frame.data(), 1));
+    output = nullptr;
+    const std::string file = test::ReadFile(heard);
+    std::vector<int16_t> samples(file.size() / 2);
+    std::memcpy(samples.data(), file.data(), file.size());
+    EXPECT_EQ(c.heard, samples);
+  }
 }
 
 TEST_F(AlsaCardTest, AsksTheCardAndConvertsNothing) {
@@ -104,6 +135,21 @@ TEST_F(AlsaCardTest, AsksTheCardAndConvertsNothing) {
 
   EXPECT_FALSE(Takes("none", {48000, 2, 16, false}));
   EXPECT_EQ(0, NewAlsaCard({"none", L""})->channels());
+}
+
+TEST_F(AlsaCardTest, PutsTheSpeakersInTheCardsOrder) {
+  const auto play = [&](const PcmFormat& format, const char* frame) {
+    std::unique_ptr<PcmOutput> output = NewAlsaCard({"to_file", L""})->Open(format, &result);
+    EXPECT_EQ(S_OK, output->Play(frame, 1));
+    output = nullptr;
+    return test::ReadFile(heard);
+  };
+  // Left, right, centre, bass, back left, back right, side left, side right.
+  EXPECT_EQ("LRlrCB", play({48000, 6, 8, false}, "LRCBlr"));
+  EXPECT_EQ("LRlrCB12", play({48000, 8, 8, false}, "LRCBlr12"));
+  EXPECT_EQ("LRlrC", play({2'822'400, 5, 1, false}, "LRClr"));
+  // Five channels on a card that takes only six: the last one is silence.
+  EXPECT_EQ("LRlrC\x80", play({48000, 6, 8, false, 0x80000037}, "LRClr\x80"));
 }
 
 TEST_F(AlsaCardTest, PlaysOneBitAudioAndItsSilence) {

@@ -37,7 +37,8 @@ HRESULT AudioRenderer::CheckMediaType(const MediaType* type) {
   const WAVEFORMATEX* wave = type->WaveFormat();
   const std::optional<PcmFormat> format = PcmFormat::From(wave);
   const bool plays = type->major_type == MEDIATYPE_Audio && format &&
-                     device_->Accepts(*format, wave->wFormatTag == WAVE_FORMAT_EXTENSIBLE, false);
+                     device_->Accepts(PcmStream::DeviceFormat(*format),
+                                      wave->wFormatTag == WAVE_FORMAT_EXTENSIBLE, false);
   // An open device keeps its format.
   if (!plays || (!IsStopped() && *format != format_)) return VFW_E_TYPE_NOT_ACCEPTED;
   return S_OK;

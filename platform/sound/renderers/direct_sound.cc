@@ -157,9 +157,10 @@ class DirectSound : public zenmo::Implements<IDirectSound8> {
     if (!format) return DSERR_BADFORMAT;
     if (description->dwBufferBytes < static_cast<DWORD>(format->frame_bytes())) return E_INVALIDARG;
     const bool extensible = wave->wFormatTag == WAVE_FORMAT_EXTENSIBLE;
-    if (!device_->Accepts(*format, extensible, false)) return DSERR_BADFORMAT;
+    const PcmFormat asked = sound::PcmStream::DeviceFormat(*format);
+    if (!device_->Accepts(asked, extensible, false)) return DSERR_BADFORMAT;
     if ((description->dwFlags & DSBCAPS_LOCHARDWARE) &&
-        !device_->Accepts(*format, extensible, true)) {
+        !device_->Accepts(asked, extensible, true)) {
       return DSERR_INVALIDCALL;
     }
     auto buffer = zenmo::Make<SoundBuffer>(device_, *format, description->dwBufferBytes);

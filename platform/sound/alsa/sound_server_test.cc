@@ -1,0 +1,150 @@
+// What a listener hears of a device behind a desktop's sound server.
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cmath>
+#include <ctime>
+#include <numbers>
+
+#include "platform/sound/alsa/alsa_device.h"
+#include "platform/sound/capture/alsa_microphone.h"
+#include "tests/support/servers/pipewire.h"
+#include "tests/support/waiting.h"
+
+namespace sound {
+namespace {
+
+using test::PipeWire;
+
+constexpr int kRate = PipeWire::kRate;
+constexpr double kLevel = 0.25;
+
+// Of the tone with which this channel of the song plays.
+double Frequency(int channel) { return 500 * (channel + 1); }
+
+// So many frames with another tone in each channel.
+std::vector<int16_t> Tones(int channels, int frames) {
+  std::vector<int16_t> samples;
+  for (int i = 0; i < frames; ++i) {
+    for (int channel = 0; channel < channels; ++channel) {
+      const double phase = 2 * std::numbers::pi * Frequency(channel) * i / kRate;
+      samples.push_back(static_cast<int16_t>(32767 * kLevel * std::sin(phase)));
+    }
+  }
+  return samples;
+}
+
+void Play(PcmOutput* output, const std::vector<int16_t>& samples, int channels) {
+  for (size_t at = 0; at < samples.size();) {
+    int room = 0;
+    ASSERT_EQ(output->WaitForRoom(&room), S_OK);
+    const int frames = std::min<int>(room, (samples.size() - at) / channels);
+    ASSERT_EQ(output->Play(&samples[at], frames), S_OK);
+    at += frames * channels;
+  }
+}
+
+// The tones' numbers that a speaker plays: "13" for the first and the third.
+std::string TonesIn(const std::vector<int16_t>& heard, int speakers, int speaker, int tones) {
+  // The middle of what isn't silent.
+  const auto is_loud = [](int16_t sample) { return std::abs(sample) > 100; };
+  const auto first = std::ranges::find_if(heard, is_loud);
+  const size_t begin = (first - heard.begin()) / speakers + kRate / 10;
+  const int length = kRate / 10;
+  if (heard.size() < (begin + length) * speakers) return "silence";
+  std::string found;
+  for (int tone = 0; tone < tones; ++tone) {
+    double sine = 0, cosine = 0;
+    for (int i = 0; i < length; ++i) {
+      const double phase = 2 * std::numbers::pi * Frequency(tone) * i / kRate;
+      sine += heard[(begin + i) * speakers + speaker] * std::sin(phase);
+      cosine += heard[(begin + i) * speakers + speaker] * std::cos(phase);
+    }
+    const double level = 2 * std::hypot(sine, cosine) / length / 32767;
+    if (level > kLevel / 4) found += static_cast<char>('1' + tone);
+  }
+  return found;
+}
+
+TEST(SoundServer, PlaysEachChannelOnItsSpeaker) {
+  // The songs' channels come in the order of WAVE files.
+  const struct {
+    const char* layout;
+    int channels;
+    DWORD speakers;
+    std::vector<std::string> stereo;
+    std::vector<std::string> surround;
+  } cases[] = {
+      {"3.0", 3, 0, {"13", "23"}, {"1", "2", "3", "", "", ""}},
+      {"5.0", 5, 0, {"134", "235"}, {"1", "2", "3", "", "4", "5"}},
+      {"5.1", 6, 0, {"1345", "2346"}, {"1", "2", "3", "4", "5", "6"}},
+      {"5.1 with side speakers", 6, 0x60F, {"1345", "2346"}, {"1", "2", "3", "4", "5", "6"}},
+      {"4.0", 4, 0x107, {"134", "234"}, {"1", "2", "3", "", "4", "4"}},
+      {"7.1", 8, 0, {"13457", "23468"}, {"1", "2", "3", "4", "57", "68"}},
+  };
+  for (const PipeWire::Sink sink : {PipeWire::kStereo, PipeWire::kSurround}) {
+    PipeWire server;
+    for (const auto& c : cases) {
+      SCOPED_TRACE(c.layout);
+      const size_t before = server.Heard(sink).size();
+      HRESULT result;
+      const auto device = NewAlsaDevice(server.Device(sink), L"");
+      auto output = device->Open({kRate, c.channels, 16, false, c.speakers}, &result);
+      ASSERT_EQ(result, S_OK);
+      Play(output.get(), Tones(c.channels, kRate / 2), c.channels);
+      output = nullptr;
+
+      std::vector<int16_t> heard = server.Heard(sink);
+      heard.erase(heard.begin(), heard.begin() + before);
+      const std::vector<std::string>& expected = sink == PipeWire::kStereo ? c.stereo : c.surround;
+      for (int speaker = 0; speaker < sink; ++speaker) {
+        EXPECT_EQ(TonesIn(heard, sink, speaker, c.channels), expected[speaker]) << speaker;
+      }
+    }
+  }
+}
+
+TEST(SoundServer, IsLostWhenItEndsAndBackWhenItStartsAgain) {
+  PipeWire server;
+  HRESULT result;
+  const auto device = NewAlsaDevice(server.Device(PipeWire::kStereo), L"");
+  auto output = device->Open({kRate, 2, 16, false}, &result);
+  const std::vector<int16_t> sound = Tones(2, kRate / 2);
+  Play(output.get(), sound, 2);
+
+  server.Stop();
+  const auto stopped = std::chrono::steady_clock::now();
+  const clock_t work = clock();
+  while (SUCCEEDED(result)) {
+    int room = 0;
+    result = output->WaitForRoom(&room);
+    if (SUCCEEDED(result)) result = output->Play(sound.data(), std::min(room, kRate / 2));
+  }
+  EXPECT_EQ(result, kDeviceLost);
+  EXPECT_LT(std::chrono::steady_clock::now() - stopped, std::chrono::seconds(2));
+  EXPECT_LT(clock() - work, CLOCKS_PER_SEC / 5);
+  output = nullptr;
+
+  EXPECT_EQ(device->Open({kRate, 2, 16, false}, &result), nullptr);
+  server.Start();
+  output = device->Open({kRate, 2, 16, false}, &result);
+  ASSERT_EQ(result, S_OK);
+  Play(output.get(), sound, 2);
+  output = nullptr;
+  EXPECT_EQ(TonesIn(server.Heard(PipeWire::kStereo), 2, 0, 2), "1");
+}
+
+TEST(SoundServer, AMicrophoneIsLostWhenItEnds) {
+  PipeWire server;
+  int error = 0;
+  const auto input = NewAlsaMicrophone(server.Device(PipeWire::kStereo), L"")->Open(&error);
+  ASSERT_TRUE(input) << error;
+  int16_t samples[960];
+  EXPECT_GE(input->Read(samples, 480), 0);
+  server.Stop();
+  EXPECT_TRUE(
+      test::Eventually([&] { return input->Read(samples, 480) < 0; }, std::chrono::seconds(3)));
+}
+
+}  // namespace
+}  // namespace sound
