@@ -1,5 +1,8 @@
 #include "peerhost/p2p_test/p2p_download.h"
 
+#include <numeric>
+
+#include "peerhost/core/peer_messages.h"
 #include "platform/base/logging.h"
 
 namespace p2p_test {
@@ -51,17 +54,17 @@ void P2PDownload::ReceiveSeafile(Bytes message) {
 }
 
 void P2PDownload::ReceiveChecksum(Bytes message) {
-  ChecksumAnswer answer = ReadChecksumAnswer(message);
-  const auto found = peers_.find(answer.peer_id);
+  const auto answer = zenmo_network::ReadChecksumReply(message);
+  const auto found = answer ? peers_.find(answer->peer_id) : peers_.end();
   if (found == peers_.end()) return;
   PeerDownload& peer = *found->second;
-  if (!answer.has_file) {
+  if (answer->result != zenmo_network::ChecksumResult::kAllow) {
     peer.state = PeerDownload::kFailed;
     return;
   }
   peer.last_activity = base::TimeTicks::Now();
-  peer.file_size = answer.file_size;
-  peer.file_name = std::move(answer.file_name);
+  peer.file_size = answer->file_size;
+  peer.file_name = answer->file_name;
   if (file_size_ == 0) file_size_ = peer.file_size;
   if (peer.file_size != file_size_) {
     peer.state = PeerDownload::kFailed;
@@ -73,11 +76,11 @@ void P2PDownload::ReceiveChecksum(Bytes message) {
 }
 
 void P2PDownload::ReceiveData(Bytes message) {
-  const DataBlock block = ReadDataBlock(message);
-  const auto found = peers_.find(block.peer_id);
+  const auto block = zenmo_network::ReadBlockReply(message, /*over_http=*/false);
+  const auto found = block ? peers_.find(block->peer_id) : peers_.end();
   if (found == peers_.end()) return;
-  LOG(INFO) << "block id: " << block.block_id << " block size: " << block.block_size;
-  received_bytes_ += block.block_size;
+  LOG(INFO) << "block id: " << block->block << " block size: " << block->size;
+  received_bytes_ += static_cast<int16_t>(block->size);
   found->second->last_activity = base::TimeTicks::Now();
   runner_->PostTask(FROM_HERE, base::Bind(&P2PDownload::OnSafeSendBlockRequest, this,
                                           std::weak_ptr(found->second)));
@@ -89,11 +92,14 @@ void P2PDownload::OnSafeSendBlockRequest(const std::weak_ptr<PeerDownload>& weak
 }
 
 bool P2PDownload::SendBlockRequest(PeerDownload* peer) {
-  const std::vector<uint8_t> request = WriteBlockRequest(file_hash_, network_->GetUserID());
+  std::vector<uint32_t> blocks(16);
+  std::iota(blocks.begin(), blocks.end(), 0);
+  const std::vector<uint8_t> request =
+      zenmo_network::WriteBlockRequest(file_hash_, network_->GetUserID(), blocks);
   peer->last_activity = base::TimeTicks::Now();
   peer->state = PeerDownload::kBlocksRequested;
-  return network_->Post(kBlockRequest, peer->ip, peer->port, /*serial=*/0, request.data(),
-                        static_cast<int32_t>(request.size()), 0, /*proxy=*/nullptr,
+  return network_->Post(zenmo_network::kBlockCommand, peer->ip, peer->port, /*serial=*/0,
+                        request.data(), static_cast<int32_t>(request.size()), 0, /*proxy=*/nullptr,
                         /*force_udp=*/false);
 }
 

@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "nettrans/include/network.h"
-#include "peerhost/p2p_test/peer_messages.h"
+#include "peerhost/p2p_test/lookup_answer.h"
 #include "platform/base/cancellation_flag.h"
 #include "platform/base/thread.h"
 

@@ -1,5 +1,6 @@
 #include "peerhost/p2p_test/p2p_download_hub.h"
 
+#include "peerhost/core/peer_messages.h"
 #include "peerhost/core/weak_context.h"
 #include "peerhost/p2p_test/p2p_download.h"
 
@@ -17,8 +18,8 @@ void P2PDownloadHub::Route(void* context, const zenmo_network::RecvPackage& mess
 
 const P2PDownloadHub::Receiver P2PDownloadHub::kReceivers[] = {
     {kLookupAnswer, &Route<&P2PDownload::ReceiveSeafileWrapper>},
-    {kChecksumAnswer, &Route<&P2PDownload::ReceiveChecksumWrapper>},
-    {kDataBlock, &Route<&P2PDownload::ReceiveDataWrapper>},
+    {zenmo_network::kChecksumReplyCommand, &Route<&P2PDownload::ReceiveChecksumWrapper>},
+    {zenmo_network::kBlockReplyCommand, &Route<&P2PDownload::ReceiveDataWrapper>},
 };
 
 P2PDownloadHub::~P2PDownloadHub() {

@@ -9,7 +9,7 @@
 #include <mutex>
 
 #include "nettrans/include/network.h"
-#include "peerhost/p2p_test/peer_messages.h"
+#include "peerhost/p2p_test/lookup_answer.h"
 #include "platform/base/ref_counted.h"
 
 namespace p2p_test {
@@ -35,7 +35,7 @@ class P2PDownloadHub : public std::enable_shared_from_this<P2PDownloadHub> {
 
  private:
   struct Receiver {
-    PeerMessageId id;
+    int32_t id;
     zenmo_network::CommandReceiverFn function;
   };
   static const Receiver kReceivers[3];

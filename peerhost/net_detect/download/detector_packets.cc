@@ -65,12 +65,6 @@ std::vector<uint8_t> WriteCallMe(const Requester& from, zenmo::SocketAddress own
                 uint8_t{0});
 }
 
-std::vector<uint8_t> WriteBlockRequest(const Requester& from, uint32_t block) {
-  return Packet(kBlockCommand, from.file_hash, from.user_id, uint8_t{0}, uint8_t{1}, block);
-}
-
-// The reader's position passes the end when a field does.
-
 std::optional<LookupReply> ReadLookupReply(std::span<const uint8_t> bytes) {
   MemoryReader reader(bytes.data(), bytes.size());
   Skip(&reader, 3);  // the command and a byte
@@ -87,34 +81,7 @@ std::optional<LookupReply> ReadLookupReply(std::span<const uint8_t> bytes) {
     }
     reply.more_results = reader.Read<uint8_t>();
   }
-  if (reader.position() > bytes.size()) return std::nullopt;
-  return reply;
-}
-
-std::optional<ChecksumReply> ReadChecksumReply(std::span<const uint8_t> bytes) {
-  MemoryReader reader(bytes.data(), bytes.size());
-  Skip(&reader, 2);  // the command
-  ChecksumReply reply;
-  reply.file_hash = reader.Read<base::MD5Digest>();
-  reply.file_size = reader.Read<int32_t>();
-  reply.peer_id = reader.Read<int32_t>();
-  Skip(&reader, 1);
-  reply.result = reader.Read<ChecksumResult>();
-  Skip(&reader, reader.Read<uint8_t>());  // the file's name
-  if (reader.position() > bytes.size()) return std::nullopt;
-  return reply;
-}
-
-std::optional<BlockReply> ReadBlockReply(std::span<const uint8_t> bytes, bool over_http) {
-  MemoryReader reader(bytes.data(), bytes.size());
-  Skip(&reader, 2);  // the command
-  BlockReply reply;
-  reply.file_hash = reader.Read<base::MD5Digest>();
-  reply.peer_id = reader.Read<int32_t>();
-  Skip(&reader, 1);
-  if (over_http) Skip(&reader, 6);  // index and size come twice, and the second ones count
-  reply.block = reader.Read<uint32_t>();
-  reply.size = reader.Read<uint16_t>();
+  // The position passes the end when a field does.
   if (reader.position() > bytes.size()) return std::nullopt;
   return reply;
 }

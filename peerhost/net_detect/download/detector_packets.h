@@ -1,5 +1,5 @@
-// What the download detector says to lookup servers and peers, and what they answer. Numbers
-// have their lowest byte first, addresses are in network byte order.
+// What the download detector says to lookup servers and peers, and what the servers answer; see
+// also peer_messages.h. Numbers have their lowest byte first, addresses are in network byte order.
 #pragma once
 
 #include <cstdint>
@@ -14,12 +14,9 @@
 namespace zenmo_network::detail {
 
 enum DetectorCommand : uint16_t {
-  kBlockReplyCommand = 6,
   kCallMeCommand = 42,
   kLookupServersCommand = 44,  // under which the core lists the lookup servers
   kChecksumCommand = 50,
-  kChecksumReplyCommand = 51,
-  kBlockCommand = 52,
   kLookupCommand = 299,  // and its reply
 };
 
@@ -37,7 +34,6 @@ std::vector<uint8_t> WriteChecksumRequest(const Requester& from);
 // Asks a peer behind a NAT to send its checksum reply to `own_address`.
 std::vector<uint8_t> WriteCallMe(const Requester& from, zenmo::SocketAddress own_address,
                                  int32_t peer_id);
-std::vector<uint8_t> WriteBlockRequest(const Requester& from, uint32_t block);
 
 struct FileOwner {
   int32_t peer_id = 0;
@@ -60,26 +56,7 @@ struct LookupReply {
   uint8_t more_results = 0;
 };
 
-// A peer may send any other number.
-enum class ChecksumResult : uint8_t { kAllow, kNotExist, kDeny, kNoReply };
-
-struct ChecksumReply {
-  base::MD5Digest file_hash = {};
-  int32_t file_size = 0;
-  int32_t peer_id = 0;
-  ChecksumResult result = ChecksumResult::kNoReply;
-};
-
-struct BlockReply {
-  base::MD5Digest file_hash = {};
-  int32_t peer_id = 0;
-  uint32_t block = 0;
-  uint16_t size = 0;
-};
-
 // None for a reply that is shorter than its fields.
 std::optional<LookupReply> ReadLookupReply(std::span<const uint8_t> bytes);
-std::optional<ChecksumReply> ReadChecksumReply(std::span<const uint8_t> bytes);
-std::optional<BlockReply> ReadBlockReply(std::span<const uint8_t> bytes, bool over_http);
 
 }  // namespace zenmo_network::detail

@@ -30,7 +30,7 @@ void Receive(void* context, const RecvPackage& message) {
   if (const auto findings = Context::Lock(context)) (*findings.*handler)(message);
 }
 
-constexpr std::pair<DetectorCommand, CommandReceiverFn> kReceivers[] = {
+constexpr std::pair<int32_t, CommandReceiverFn> kReceivers[] = {
     {kLookupCommand, &Receive<&DetectorFindings::OnLookupReply>},
     {kChecksumReplyCommand, &Receive<&DetectorFindings::OnChecksumReply>},
     {kBlockReplyCommand, &Receive<&DetectorFindings::OnBlockReply>},
@@ -186,7 +186,7 @@ void DownloadDetector::SendCallMe(const FileOwner& owner) {
 void DownloadDetector::RequestBlock(const SourceRequest& request) {
   findings_->Log("[RequestBlock]" + Describe(request.owner) +
                  StringPrintf(",blockID=%u,timeoutCount=%d", *request.block, request.attempt));
-  SendToSource(request, WriteBlockRequest(requester(), *request.block));
+  SendToSource(request, WriteBlockRequest(file_hash_, network_->GetUserID(), {*request.block}));
 }
 
 // After two sends the other transport gets its turn.

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "peerhost/core/peer_messages.h"
 #include "peerhost/net_detect/download/detector_packets.h"
 #include "platform/base/time.h"
 

@@ -1,11 +1,10 @@
-// The messages of the peer-download test. Each begins with its id and the file's hash; numbers
-// have their lowest byte first, and a field past the end reads as zero.
+// The owners of a file, as the look-up servers tell them to the peer-download test. Numbers have
+// their lowest byte first, and a field past the end reads as zero.
 #pragma once
 
 #include <cstdint>
 #include <optional>
 #include <span>
-#include <string>
 #include <vector>
 
 #include "platform/base/md5.h"
@@ -14,12 +13,7 @@ namespace p2p_test {
 
 using Bytes = std::span<const uint8_t>;
 
-enum PeerMessageId : uint16_t {
-  kDataBlock = 6,
-  kChecksumAnswer = 51,
-  kBlockRequest = 52,
-  kLookupAnswer = 299,
-};
+inline constexpr int32_t kLookupAnswer = 299;
 
 // A user who has the file. Only the provider is looked at.
 struct OwnerRecord {
@@ -36,26 +30,9 @@ struct LookupAnswer {
   bool more_owners = false;
 };
 
-struct ChecksumAnswer {
-  uint32_t file_size = 0;
-  uint32_t peer_id = 0;
-  bool has_file = false;
-  std::wstring file_name;
-};
-
-struct DataBlock {
-  uint32_t peer_id = 0;
-  uint32_t block_id = 0;
-  int16_t block_size = 0;
-};
-
+// Of any message that the test gets.
 base::MD5Digest ReadFileHash(Bytes message);
 // None for an answer that isn't tagged as a list of owners.
 std::optional<LookupAnswer> ReadLookupAnswer(Bytes message);
-ChecksumAnswer ReadChecksumAnswer(Bytes message);
-DataBlock ReadDataBlock(Bytes message);
-
-// For the first 16 blocks.
-std::vector<uint8_t> WriteBlockRequest(const base::MD5Digest& hash, uint32_t user_id);
 
 }  // namespace p2p_test
