@@ -56,8 +56,9 @@ class sacd_reader_t {
   // Fills `buffer` with up to `*length` bytes, and says how many. False at the
   // end of the track.
   virtual bool ReadFrame(uint8_t* buffer, int* length, SacdFrame* kind) = 0;
-  // Within the selected track; frames then come from there or a little before.
-  virtual bool SeekSeconds(double seconds) = 0;
+  // Within the selected track; frames then come from there or a little before. Answers the time
+  // of the first one.
+  virtual double SeekSeconds(double seconds) = 0;
 
   // Tracks of the two-channel area count first, then the others.
   virtual void GetTrackInfo(int track, SacdTrackInfo* info) const = 0;

@@ -66,8 +66,9 @@ void SuperCDDecoder::DescribePcm(AudioTrack* track) const {
 
 void SuperCDDecoder::Seek(int64_t target) {
   ended_ = false;
-  time_stamp_ = target;
-  reader_->SeekSeconds(static_cast<double>(target) / kUnitsPerSecond);
+  while (Drain()) {
+  }
+  time_stamp_ = DsdTime(reader_->SeekSeconds(static_cast<double>(target) / kUnitsPerSecond));
 }
 
 bool SuperCDDecoder::ReadPacket(PacketList& packets, bool dsd_output) {

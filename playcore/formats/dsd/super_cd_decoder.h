@@ -32,7 +32,8 @@ class SuperCDDecoder {
   void DescribeDsd(AudioTrack* track) const;
   void DescribePcm(AudioTrack* track) const;
 
-  // In units of 100 ns. Frames that are being decoded still come out first.
+  // In units of 100 ns. The next packet tells the time that was reached, which may be a little
+  // earlier.
   void Seek(int64_t target);
   // Appends the next packet; false at the end of the track.
   bool ReadPacket(PacketList& packets, bool dsd_output);

@@ -13,6 +13,7 @@ class SacdAudioSector {
  public:
   struct Packet {
     bool starts_frame = false;
+    int time = 0;  // of that frame, in 1/75 s from the beginning of its area
     bool is_dst = false;
     bool is_broken = false;  // it claims bytes behind the sector's end, and has none
     std::span<const uint8_t> bytes;

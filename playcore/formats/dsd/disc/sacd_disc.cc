@@ -6,6 +6,11 @@
 #include "playcore/formats/dsd/dsd_bytes.h"
 
 namespace playcore {
+namespace {
+
+constexpr int kFramesPerSecond = 75;
+
+}  // namespace
 
 bool sacd_disc_t::Open(sacd_media_t* media) {
   sectors_ = SacdSectors::Find(media);
@@ -56,12 +61,61 @@ bool sacd_disc_t::SelectTrack(int track, SacdArea area) {
   return true;
 }
 
-bool sacd_disc_t::SeekSeconds(double seconds) {
-  if (!area_) return false;
-  const double length = end_ - start_;
-  const double offset = duration_ > 0 && seconds > 0 ? length * seconds / duration_ : 0;
-  MoveTo(start_ + static_cast<int64_t>(std::min(offset, length)));
-  return true;
+double sacd_disc_t::SeekSeconds(double seconds) {
+  if (!area_) return 0;
+  const double share = duration_ > 0 ? std::clamp(seconds / duration_, 0.0, 1.0) : 0;
+  MoveTo(start_ + static_cast<int64_t>((end_ - start_) * share));
+  const double target = share * duration_;
+  if (share == 0 || share == 1) return target;
+  // Compressed frames differ in size.
+  const std::optional<FrameStart> first = FindStart(start_, end_);
+  if (!first) return target;
+  // A time at a frame's very beginning may come out a hair too early.
+  const int frames = static_cast<int>(target * kFramesPerSecond + 1e-6);
+  const std::optional<FrameStart> found = Search(*first, first->time + frames);
+  if (!found) return target;
+  MoveTo(found->sector);
+  return static_cast<double>(found->time - first->time) / kFramesPerSecond;
+}
+
+std::optional<sacd_disc_t::FrameStart> sacd_disc_t::FindStart(int64_t sector, int64_t end) const {
+  SacdAudioSector candidate;
+  for (; sector < end; ++sector) {
+    if (!candidate.Load(*sectors_, sector) && !sectors_->IsOnMedium(sector)) break;
+    for (; !candidate.empty(); candidate.pop_front()) {
+      if (candidate.front().starts_frame) return FrameStart{sector, candidate.front().time};
+    }
+  }
+  return std::nullopt;
+}
+
+// A drive takes a tenth of a second for each jump: mostly the guess by time is near at once, and
+// the rest is read in a row. Nothing when the times don't rise.
+std::optional<sacd_disc_t::FrameStart> sacd_disc_t::Search(const FrameStart& first,
+                                                           int time) const {
+  constexpr int kNear = kFramesPerSecond / 4;
+  FrameStart before = first;
+  FrameStart after = {end_, first.time + static_cast<int>(duration_ * kFramesPerSecond)};
+  for (int step = 0; time - before.time > kNear && after.sector - before.sector > 1; ++step) {
+    const int64_t room = after.sector - before.sector;
+    const double share = step % 4 == 3 || after.time <= before.time
+                             ? 0.5
+                             : 1.0 * (time - before.time) / (after.time - before.time);
+    const int64_t guess =
+        before.sector + std::clamp(static_cast<int64_t>(room * share), int64_t{1}, room - 1);
+    const std::optional<FrameStart> found = FindStart(guess, after.sector);
+    if (found && found->time <= before.time) return std::nullopt;
+    if (found && found->time <= time) {
+      before = *found;
+    } else {
+      after = {guess, found ? found->time : after.time};
+    }
+  }
+  for (;;) {
+    const std::optional<FrameStart> next = FindStart(before.sector + 1, after.sector);
+    if (!next || next->time > time) return before;
+    before = *next;
+  }
 }
 
 void sacd_disc_t::MoveTo(int64_t sector) {

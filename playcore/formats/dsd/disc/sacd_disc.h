@@ -33,8 +33,9 @@ class sacd_disc_t : public sacd_reader_t {
   // A sector that can't be read, and a frame that is too long, each give one damaged frame.
   // A track ends where the medium ends.
   bool ReadFrame(uint8_t* buffer, int* length, SacdFrame* kind) override;
-  // By the share of the track's sectors, to the next frame that starts there.
-  bool SeekSeconds(double seconds) override;
+  // By the times that the sectors tell. Where those are broken, by the share of the track's
+  // sectors, to the next frame that starts there.
+  double SeekSeconds(double seconds) override;
 
   void GetTrackInfo(int track, SacdTrackInfo* info) const override;
   int ChannelCountOf(int track) const override;
@@ -45,9 +46,19 @@ class sacd_disc_t : public sacd_reader_t {
     size_t size;
   };
 
+  // Where a frame starts, and its time in 1/75 s.
+  struct FrameStart {
+    int64_t sector;
+    int time;
+  };
+
   const SacdAreaToc& AreaOf(SacdArea area) const;
   std::optional<Frame> GatherFrame(std::span<uint8_t> buffer);
   void MoveTo(int64_t sector);
+  // The first one from the sector on.
+  std::optional<FrameStart> FindStart(int64_t sector, int64_t end) const;
+  // The last one, at the beginning of a sector's frames, that isn't later than `time`.
+  std::optional<FrameStart> Search(const FrameStart& first, int time) const;
 
   std::optional<SacdSectors> sectors_;
   SacdToc toc_;

@@ -133,9 +133,25 @@ TEST(SacdDisc, SeeksWithinTheTrack) {
   for (const auto& c : cases) {
     Disc disc(c.image);
     disc.Read(0);
-    EXPECT_TRUE(disc.reader.SeekSeconds(c.seconds));
+    EXPECT_NEAR(disc.reader.SeekSeconds(c.seconds), c.first_frame / 75.0, 1e-9);
     EXPECT_TRUE(disc.ReadAll() == Frames(frames.begin() + c.first_frame, frames.end()))
         << c.seconds;
+  }
+}
+
+TEST(SacdDisc, FindsTheTimeAmongFramesOfAnySize) {
+  // The second half has most of the bytes.
+  std::vector<size_t> sizes(3000, 100);
+  std::fill(sizes.begin() + 1500, sizes.end(), 5000);
+  const Frames frames = Noise(sizes);
+  const SacdImage image = {.areas = {{.dst = true, .tracks = {{Noise({50, 50})}, {frames}}}}};
+  Disc disc(image.Write());
+  disc.Read(1);
+  for (const int target : {1, 700, 1499, 1501, 2990}) {
+    const int reached = std::lround(disc.reader.SeekSeconds(target / 75.0) * 75);
+    EXPECT_LE(reached, target);
+    EXPECT_GT(reached, target - 20);
+    EXPECT_TRUE(disc.ReadAll() == Frames(frames.begin() + reached, frames.end())) << target;
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <map>
 #include <string_view>
 
 #include "common/big_endian.h"
@@ -26,24 +27,25 @@ size_t SynchsafeSize(Bytes bytes) {
 }
 
 std::string Text(Bytes bytes) {
-  const std::string text(bytes.begin(), bytes.end());
+  std::string text(bytes.begin(), bytes.end());
+  if (text.starts_with("\xFE\xFF")) {
+    for (size_t i = 1; i < text.size(); i += 2) std::swap(text[i - 1], text[i]);
+  }
   if (!text.starts_with("\xFF\xFE")) return text;
   const std::wstring wide = base::UTF16LEToWide(text.substr(2));
   return base::WideToUTF8(wide.substr(0, wide.find(L'\0')));
 }
 
-std::string* Destination(Bytes frame, SacdTrackInfo* info) {
-  for (const char* id : {"TIT1", "TIT2", "TIT3"}) {
-    if (StartsWith(frame, id)) return &info->title;
-  }
-  for (const char* id : {"TPE1", "TOPE"}) {
-    if (StartsWith(frame, id)) return &info->artist;
-  }
-  for (const char* id : {"TALB", "TOAL"}) {
-    if (StartsWith(frame, id)) return &info->album;
-  }
-  return nullptr;
-}
+// The first of these that a tag has tells the text.
+struct TextFrames {
+  std::string SacdTrackInfo::*text;
+  const char* ids[3];
+};
+constexpr TextFrames kTextFrames[] = {
+    {&SacdTrackInfo::title, {"TIT2", "TIT1", "TIT3"}},
+    {&SacdTrackInfo::artist, {"TPE1", "TOPE", "TOPE"}},
+    {&SacdTrackInfo::album, {"TALB", "TOAL", "TOAL"}},
+};
 
 void ReadId3v2(Bytes tag, SacdTrackInfo* info) {
   if (tag.size() < kHeaderSize) return;
@@ -63,13 +65,19 @@ void ReadId3v2(Bytes tag, SacdTrackInfo* info) {
     size_t skip = size_at(0) + (version >= 4 ? 0 : 4);
     tag = tag.subspan(std::min(skip, tag.size()));
   }
+  std::map<std::string, std::string, std::less<>> texts;
   while (tag.size() >= kHeaderSize) {
     const size_t frame_size = size_at(4);
     if (frame_size == 0 || frame_size > tag.size() - kHeaderSize) break;
-    if (std::string* text = Destination(tag, info)) {
-      *text = Text(tag.subspan(kHeaderSize + 1, frame_size - 1));  // behind the encoding
+    if (tag[0] == 'T') {
+      texts[std::string(tag.begin(), tag.begin() + 4)] =
+          Text(tag.subspan(kHeaderSize + 1, frame_size - 1));  // behind the encoding
     }
     tag = tag.subspan(kHeaderSize + frame_size);
+  }
+  for (const auto& [text, ids] : kTextFrames) {
+    const auto id = std::ranges::find_if(ids, [&](const char* id) { return texts.contains(id); });
+    if (id != std::end(ids)) info->*text = texts.find(*id)->second;
   }
 }
 

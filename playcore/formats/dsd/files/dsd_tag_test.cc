@@ -57,6 +57,24 @@ TEST(DsdTag, ReadsTheTextsOfAllVersions) {
   EXPECT_EQ(info.album, "Album" + std::string(25, ' '));
 }
 
+TEST(DsdTag, OtherTextsOnlyStandInForTheNames) {
+  const auto frames = [](std::initializer_list<std::pair<const char*, const char*>> texts) {
+    std::string all;
+    for (const auto& [id, text] : texts) all += Frame(3, id, text);
+    return Id3(3, all);
+  };
+  SacdTrackInfo info = Read(frames({{"TIT1", "Group"},
+                                    {"TIT2", "Song"},
+                                    {"TIT3", "Subtitle"},
+                                    {"TPE1", "Singer"},
+                                    {"TOPE", "Original"},
+                                    {"TALB", "Album"},
+                                    {"TOAL", "Original"}}));
+  EXPECT_EQ(info.title + info.artist + info.album, "SongSingerAlbum");
+  info = Read(frames({{"TIT3", "Subtitle"}, {"TOPE", "Original"}, {"TOAL", "Old"}}));
+  EXPECT_EQ(info.title + info.artist + info.album, "SubtitleOriginalOld");
+}
+
 TEST(DsdTag, TurnsUtf16IntoUtf8AndKeepsOtherBytes) {
   const struct {
     std::string text;
@@ -64,6 +82,7 @@ TEST(DsdTag, TurnsUtf16IntoUtf8AndKeepsOtherBytes) {
   } cases[] = {
       {std::string("\xFF\xFE\xF3\x97\x50\x4E\0\0x\0", 10), "\u97F3\u4E50"},
       {std::string("\xFF\xFE\x3C\xD8\xB5\xDF", 6), "\U0001F3B5"},
+      {std::string("\xFE\xFF\x97\xF3\x4E\x50\0\0", 8), "\u97F3\u4E50"},
       {"\xFF\xFE", ""},
       {"\xD2\xF4\xC0\xD6", "\xD2\xF4\xC0\xD6"},
   };

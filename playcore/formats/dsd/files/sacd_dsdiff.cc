@@ -147,31 +147,48 @@ int sacd_dsdiff_t::TrackCount(SacdArea area) const {
 bool sacd_dsdiff_t::SelectTrack(int track, SacdArea area) {
   if (track < 0 || track >= static_cast<int>(tracks_.size())) return false;
   current_track_ = track;
-  read_start_ = FramePosition(tracks_[track].start);
-  read_end_ = std::max(read_start_, FramePosition(tracks_[track].stop));
+  read_start_ = FramePosition(FrameAt(tracks_[track].start));
+  read_end_ = std::max(read_start_, FramePosition(FrameAt(tracks_[track].stop)));
   return media_->Seek(read_start_);
 }
 
-bool sacd_dsdiff_t::SeekSeconds(double seconds) {
-  const int64_t position = FramePosition(tracks_[current_track_].start + seconds);
-  return media_->Seek(std::clamp(position, read_start_, read_end_));
+double sacd_dsdiff_t::SeekSeconds(double seconds) {
+  const Track& track = tracks_[current_track_];
+  const int64_t frame = FrameAt(track.start + std::clamp(seconds, 0.0, track.duration()));
+  media_->Seek(std::clamp(FramePosition(frame), read_start_, read_end_));
+  return std::max(0.0, static_cast<double>(frame) / kFramesPerSecond - track.start);
 }
 
-// Where the frame that sounds at this time begins, or about there.
-int64_t sacd_dsdiff_t::FramePosition(double time) {
+int64_t sacd_dsdiff_t::FrameAt(double time) const {
   // A time at a frame's very beginning may come out a hair too early.
   const double frame = std::max(0.0, time * kFramesPerSecond + 1e-6);
+  return frame >= frame_count_ ? frame_count_ : static_cast<int64_t>(frame);
+}
+
+int64_t sacd_dsdiff_t::FramePosition(int64_t frame) {
   if (frame >= frame_count_) return sound_end_;
-  const auto number = static_cast<int64_t>(frame);
-  if (!dst_) return sound_start_ + number * frame_size_;
+  if (!dst_) return sound_start_ + frame * frame_size_;
 
   uint64_t indexed = 0;
-  if (number < index_entries_ && media_->Seek(index_start_ + number * kIndexEntrySize)) {
+  if (frame < index_entries_ && media_->Seek(index_start_ + frame * kIndexEntrySize)) {
     ReadNumber(media_, &indexed);
   }
   const int64_t position = static_cast<int64_t>(indexed) - kFrameHeaderSize;
-  if (position >= sound_start_ && position < sound_end_) return position;
-  return sound_start_ + static_cast<int64_t>((sound_end_ - sound_start_) * frame / frame_count_);
+  return position >= sound_start_ && position < sound_end_ ? position : CountedPosition(frame);
+}
+
+int64_t sacd_dsdiff_t::CountedPosition(int64_t frame) {
+  const int64_t longest = sample_rate_ / 8 * int64_t{channels_} / kFramesPerSecond + 1;
+  if (counted_.empty()) counted_.push_back(sound_start_);
+  const int64_t known = std::min<int64_t>(frame / kFramesPerSecond, std::ssize(counted_) - 1);
+  int64_t position = counted_[known];
+  for (int64_t at = known * kFramesPerSecond; at < frame;) {
+    const std::optional<DstFrame> next = FindDstFrame(position, sound_end_, longest);
+    if (!next) return sound_end_;
+    position = next->end;
+    if (++at == std::ssize(counted_) * kFramesPerSecond) counted_.push_back(position);
+  }
+  return position;
 }
 
 bool sacd_dsdiff_t::ReadFrame(uint8_t* buffer, int* length, SacdFrame* kind) {
@@ -189,28 +206,32 @@ bool sacd_dsdiff_t::ReadPlainFrame(uint8_t* buffer, int* length, SacdFrame* kind
   return read > 0;
 }
 
-// Between the frames stand checksums, and in a damaged file anything: the next
-// frame is searched for, byte by byte.
 bool sacd_dsdiff_t::ReadDstFrame(uint8_t* buffer, int* length, SacdFrame* kind) {
-  int64_t position = media_->Position();
-  while (position < read_end_) {
+  const std::optional<DstFrame> frame = FindDstFrame(media_->Position(), read_end_, *length);
+  const bool read = frame && media_->Seek(frame->begin) && media_->ReadAll(buffer, frame->size);
+  if (read) media_->Seek(frame->end);
+  *length = read ? static_cast<int>(frame->size) : 0;
+  *kind = read ? SacdFrame::kDst : SacdFrame::kDamaged;
+  return read;
+}
+
+// Between the frames stand checksums, and in a damaged file anything: the next frame is searched
+// for, byte by byte.
+std::optional<sacd_dsdiff_t::DstFrame> sacd_dsdiff_t::FindDstFrame(int64_t position, int64_t end,
+                                                                   int64_t longest) {
+  while (position < end) {
     uint8_t header[kFrameHeaderSize];
     if (!media_->Seek(position) || !media_->ReadAll(header, sizeof(header))) break;
     const auto size = zenmo::ReadBigEndian<uint64_t>(header + 4);
-    const bool fits = size > 0 && size <= static_cast<uint64_t>(*length);
-    const int64_t next = position + kFrameHeaderSize + size + size % 2;
+    const bool fits = size > 0 && size <= static_cast<uint64_t>(longest);
+    const int64_t begin = position + kFrameHeaderSize;
+    const int64_t next = begin + static_cast<int64_t>(size + size % 2);
     if (fits && std::memcmp(header, "DSTF", 4) == 0) {
-      if (!media_->ReadAll(buffer, size)) break;
-      media_->Seek(next);
-      *length = static_cast<int>(size);
-      *kind = SacdFrame::kDst;
-      return true;
+      return DstFrame{begin, static_cast<int64_t>(size), next};
     }
     position = fits && std::memcmp(header, "DSTC", 4) == 0 ? next : position + 1;
   }
-  *length = 0;
-  *kind = SacdFrame::kDamaged;
-  return false;
+  return std::nullopt;
 }
 
 void sacd_dsdiff_t::GetTrackInfo(int track, SacdTrackInfo* info) const {

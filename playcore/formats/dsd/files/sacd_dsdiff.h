@@ -2,6 +2,7 @@
 // Marks may cut the sound into tracks.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "playcore/formats/dsd/files/dsdiff_chunks.h"
@@ -26,8 +27,8 @@ class sacd_dsdiff_t : public sacd_reader_t {
   double CurrentDuration() const override { return tracks_[current_track_].duration(); }
 
   bool ReadFrame(uint8_t* buffer, int* length, SacdFrame* kind) override;
-  // To a frame's beginning; in a DST file without an index, to somewhere near.
-  bool SeekSeconds(double seconds) override;
+  // To a frame's beginning. In a DST file without an index all frames before it are counted, once.
+  double SeekSeconds(double seconds) override;
 
   void GetTrackInfo(int track, SacdTrackInfo* info) const override;
 
@@ -48,7 +49,18 @@ class sacd_dsdiff_t : public sacd_reader_t {
   void ReadMarks(const DsdiffChunk& chunk);
   void CutIntoTracks();
 
-  int64_t FramePosition(double time);
+  struct DstFrame {
+    int64_t begin;  // of its bytes
+    int64_t size;
+    int64_t end;
+  };
+
+  // Of the frame that sounds at this time; beyond the sound, the count of frames.
+  int64_t FrameAt(double time) const;
+  int64_t FramePosition(int64_t frame);
+  int64_t CountedPosition(int64_t frame);
+  // The first one that begins from the position on, and has so many bytes at most.
+  std::optional<DstFrame> FindDstFrame(int64_t position, int64_t end, int64_t longest);
   bool ReadPlainFrame(uint8_t* buffer, int* length, SacdFrame* kind);
   bool ReadDstFrame(uint8_t* buffer, int* length, SacdFrame* kind);
 
@@ -64,6 +76,7 @@ class sacd_dsdiff_t : public sacd_reader_t {
   int64_t index_entries_ = 0;
   int64_t frame_size_ = 0;  // of plain sound
   int64_t frame_count_ = 0;
+  std::vector<int64_t> counted_;  // where every 75th DST frame begins, as far as they are known
 
   std::vector<Mark> marks_;
   std::vector<Track> tracks_;

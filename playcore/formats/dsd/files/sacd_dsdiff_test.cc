@@ -23,7 +23,7 @@ DsdSound Counting(int frames) {
 
 std::vector<Bytes> DstFrames(int count) {
   std::vector<Bytes> frames;
-  for (int i = 0; i < count; ++i) frames.push_back(Bytes(100 + i % 7, i));
+  for (int i = 0; i < count; ++i) frames.push_back(Bytes(i < count / 2 ? 100 : 1000 + i % 7, i));
   return frames;
 }
 
@@ -128,14 +128,9 @@ TEST(SacdDsdiff, FindsDstFramesWithAndWithoutAnIndex) {
     ASSERT_TRUE(reader.Open(medium.get()));
     EXPECT_EQ(reader.TrackCount(kTwoChannelArea), 2);
     ASSERT_TRUE(reader.SelectTrack(1, kTwoChannelArea));
-    if (indexed) {
-      EXPECT_EQ(ReadFrames(reader), Numbers(75, 100));
-    }
-    ASSERT_TRUE(reader.SeekSeconds(10 / 75.0));
-    const std::vector<int> frames = ReadFrames(reader);
-    ASSERT_FALSE(frames.empty());
-    EXPECT_EQ(frames, Numbers(frames[0], 100));
-    EXPECT_NEAR(frames[0], 85, indexed ? 0 : 1);
+    EXPECT_EQ(ReadFrames(reader), Numbers(75, 100));
+    EXPECT_NEAR(reader.SeekSeconds(10.5 / 75), 10 / 75.0, 1e-9);
+    EXPECT_EQ(ReadFrames(reader), Numbers(85, 100));
   }
 }
 

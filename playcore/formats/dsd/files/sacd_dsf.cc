@@ -130,10 +130,11 @@ bool sacd_dsf_t::ReadBlocks() {
   return read > 0;
 }
 
-bool sacd_dsf_t::SeekSeconds(double seconds) {
+double sacd_dsf_t::SeekSeconds(double seconds) {
   const double byte = std::clamp<double>(seconds * sample_rate_ / 8, 0, channel_size_);
   next_ = static_cast<int64_t>(byte) / block_size_ * block_size_;
-  return media_->Seek(data_start_ + next_ * channels_);
+  media_->Seek(data_start_ + next_ * channels_);
+  return sample_rate_ > 0 ? next_ * 8.0 / sample_rate_ : 0;
 }
 
 void sacd_dsf_t::GetTrackInfo(int track, SacdTrackInfo* info) const {

@@ -25,7 +25,7 @@ class sacd_dsf_t : public sacd_reader_t {
 
   bool ReadFrame(uint8_t* buffer, int* length, SacdFrame* kind) override;
   // To the beginning of a group of blocks.
-  bool SeekSeconds(double seconds) override;
+  double SeekSeconds(double seconds) override;
 
   void GetTrackInfo(int track, SacdTrackInfo* info) const override;
 

@@ -67,7 +67,7 @@ TEST(SacdDsf, SeeksToTheGroupOfBlocksBeforeTheTime) {
     SCOPED_TRACE(seconds);
     const int64_t channel_size = sound.bytes.size() / 2;
     const int64_t byte = std::clamp<int64_t>(seconds * 2822400 / 8, 0, channel_size);
-    ASSERT_TRUE(reader.SeekSeconds(seconds));
+    EXPECT_EQ(reader.SeekSeconds(seconds), byte / 4096 * 4096 * 8 / 2822400.0);
     Bytes expected(sound.bytes.begin() + byte / 4096 * 8192, sound.bytes.end());
     expected.resize((expected.size() + 9407) / 9408 * 9408, 0xAA);
     EXPECT_TRUE(ReadAll(reader) == expected);
@@ -79,7 +79,7 @@ TEST(SacdDsf, PlaysShortAndCutFiles) {
   sacd_dsf_t reader;
   ASSERT_TRUE(reader.Open(empty.get()));
   EXPECT_EQ(reader.CurrentDuration(), 0);
-  EXPECT_TRUE(reader.SeekSeconds(0));
+  EXPECT_EQ(reader.SeekSeconds(0), 0);
   EXPECT_TRUE(ReadAll(reader).empty());
 
   const DsdSound sound = Counting(2, 3 * 4096);

@@ -10,10 +10,16 @@ namespace {
 constexpr size_t kSector = 2048;
 constexpr int kAudio = 2, kSupplementary = 3, kPadding = 7;
 
+// Minutes, seconds and frames.
+std::string TimeCode(size_t frames) {
+  return BigEndian(frames / 4500, 1) + BigEndian(frames / 75 % 60, 1) + BigEndian(frames % 75, 1);
+}
+
 // Packs packets into sectors, and cuts them where a sector is full.
 class SectorPacker {
  public:
-  SectorPacker(std::string* image, bool dst) : image_(image), dst_(dst) {}
+  SectorPacker(std::string* image, bool dst, int first_time)
+      : image_(image), dst_(dst), time_(first_time) {}
 
   void Add(int type, std::string_view bytes) {
     bool starts_frame = type == kAudio;
@@ -22,7 +28,7 @@ class SectorPacker {
       if (infos_.size() == 2 * 7 || Used() + overhead >= kSector) Flush();
       const size_t size = std::min(bytes.size(), kSector - Used() - overhead);
       infos_ += BigEndian(starts_frame << 15 | type << 11 | size, 2);
-      frames_ += starts_frame;
+      if (starts_frame) AddTime();
       data_ += bytes.substr(0, size);
       bytes.remove_prefix(size);
       starts_frame = false;
@@ -30,20 +36,28 @@ class SectorPacker {
   }
 
   void Flush() {
-    std::string sector = BigEndian(infos_.size() / 2 << 5 | frames_ << 2 | dst_, 1) + infos_ +
-                         std::string(frames_ * TimeCodeSize(), '\x11') + data_;
+    std::string sector =
+        BigEndian(infos_.size() / 2 << 5 | frames_ << 2 | dst_, 1) + infos_ + times_ + data_;
     sector.resize(kSector);
     *image_ += sector;
-    *this = SectorPacker(image_, dst_);
+    infos_.clear();
+    times_.clear();
+    data_.clear();
+    frames_ = 0;
   }
 
  private:
+  void AddTime() {
+    times_ += TimeCode(time_++) + std::string(dst_, '\x11');
+    ++frames_;
+  }
   size_t TimeCodeSize() const { return dst_ ? 4 : 3; }
-  size_t Used() const { return 1 + infos_.size() + frames_ * TimeCodeSize() + data_.size(); }
+  size_t Used() const { return 1 + infos_.size() + times_.size() + data_.size(); }
 
   std::string* image_;
   bool dst_;
-  std::string infos_, data_;
+  int time_;  // of the next frame
+  std::string infos_, times_, data_;
   int frames_ = 0;
 };
 
@@ -51,8 +65,8 @@ void Put(std::string* image, size_t sector, size_t offset, const std::string& by
   image->replace(sector * kSector + offset, bytes.size(), bytes);
 }
 
-void AppendSound(std::string* image, const SacdImage::Frames& frames, bool dst) {
-  SectorPacker packer(image, dst);
+void AppendSound(std::string* image, const SacdImage::Frames& frames, bool dst, int first_time) {
+  SectorPacker packer(image, dst, first_time);
   for (size_t i = 0; i < frames.size(); ++i) {
     if (i > 0) packer.Add(i % 2 ? kSupplementary : kPadding, std::string(5 + i % 23, '\xFF'));
     packer.Add(kAudio, std::string(frames[i].begin(), frames[i].end()));
@@ -62,8 +76,7 @@ void AppendSound(std::string* image, const SacdImage::Frames& frames, bool dst) 
 
 std::string TimeOf(const SacdImage::Track& track) {
   if (track.time) return std::string(track.time->begin(), track.time->end());
-  const size_t frames = track.frames.size();
-  return BigEndian(frames / 4500, 1) + BigEndian(frames / 75 % 60, 1) + BigEndian(frames % 75, 1);
+  return TimeCode(track.frames.size());
 }
 
 // A performer before the title, and a composer behind it.
@@ -94,10 +107,12 @@ void WriteArea(std::string* image, size_t toc, const SacdImage::Area& area) {
   Put(image, texts, 0, "SACDTTxt");
 
   size_t text_offset = kSector;
+  int time = 0;
   for (size_t i = 0; i < area.tracks.size(); ++i) {
     const SacdImage::Track& track = area.tracks[i];
     const size_t start = image->size() / kSector;
-    AppendSound(image, track.frames, area.dst);
+    AppendSound(image, track.frames, area.dst, time);
+    time += static_cast<int>(track.frames.size());
     Put(image, track_list, 8 + 4 * i, BigEndian(start, 4));
     Put(image, track_list, 1028 + 4 * i, BigEndian(image->size() / kSector - start, 4));
     Put(image, time_list, 1028 + 4 * i, TimeOf(track));
