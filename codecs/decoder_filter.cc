@@ -72,7 +72,7 @@ HRESULT DecoderFilter::NewSegment(REFERENCE_TIME start, REFERENCE_TIME stop, dou
   decoder_->Restart();
   next_frame_.reset();
   discontinuity_ = true;
-  from_beginning_ = start <= 0;
+  from_beginning_ = from_our_splitter_ && start <= 0;
   // Other splitters tell a duration here, and round it.
   end_frame_ = from_our_splitter_ && stop != INT64_MAX ? FramesIn(stop - start) : kLargestTime;
   return TransformFilter::NewSegment(start, stop, rate);

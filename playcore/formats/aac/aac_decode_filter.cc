@@ -118,7 +118,6 @@ HRESULT AACDecodeFilter::Transform(IMediaSample* in, IMediaSample* out) {
   if (SUCCEEDED(result)) result = in->GetPointer(&data);
   if (SUCCEEDED(result)) result = out->GetPointer(&target);
   if (FAILED(result)) return result;
-  if (start < 0) return S_FALSE;
 
   NeAACDecFrameInfo info{};
   const auto* sound = static_cast<const int16_t*>(
@@ -129,13 +128,15 @@ HRESULT AACDecodeFilter::Transform(IMediaSample* in, IMediaSample* out) {
                     size <= static_cast<size_t>(out->GetSize());
   if (!sound || size == 0 || !fits) return S_FALSE;
 
+  const int64_t frames = info.samples / info.channels;
+  stop = start + frames * kUnitsPerSecond / static_cast<int64_t>(info.samplerate);
+  if (stop <= 0) return S_FALSE;
+
   const Order order = SpeakerOrder(info);
   auto* to = reinterpret_cast<int16_t*>(target);
-  const int64_t frames = info.samples / info.channels;
   for (int64_t frame = 0; frame < frames; ++frame, sound += info.channels) {
     for (int i = 0; i < info.channels; ++i) *to++ = sound[order[i]];
   }
-  stop = start + frames * kUnitsPerSecond / static_cast<int64_t>(info.samplerate);
   out->SetActualDataLength(static_cast<LONG>(size));
   out->SetTime(&start, &stop);
   out->SetMediaTime(nullptr, nullptr);

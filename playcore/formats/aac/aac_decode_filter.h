@@ -6,9 +6,9 @@
 namespace playcore {
 
 // Takes frames without headers, one a sample; the format block carries the decoder's
-// configuration. Frames that start before the segment aren't decoded, and those that
-// can't be are skipped. The first one, also after a flush, gives no sound: half of what
-// it decodes to lies in the frame before.
+// configuration. Those that can't be decoded are skipped. The first one, also after a flush,
+// gives no sound: half of what it decodes to lies in the frame before. So a segment may begin
+// with frames of the time before it, which aren't heard.
 class AACDecodeFilter : public base_classes_port::TransformFilter {
  public:
   static constexpr CLSID kClsid = GUID::Parse("E9D48F16-74C3-4FE5-8374-CF9AD3A0C61F");

@@ -27,9 +27,8 @@ TEST(AACDecodeFilter, BeginsAnewWithEachSegment) {
   for (const int64_t position : {0, 0, 5'000'000}) {
     const std::vector<test::PlayedSample> samples = graph.Play(position);
     ASSERT_FALSE(samples.empty());
-    // The first frame of a segment gives no sound.
-    const int64_t first = (position + kFrame - 1) / kFrame * kFrame;
-    EXPECT_NEAR(samples.front().start, first + kFrame - position, 30);
+    // The first frame that it gets gives no sound, and lies before the segment.
+    EXPECT_NEAR(samples.front().start, position / kFrame * kFrame - position, 30);
     EXPECT_EQ(samples.front().stop - samples.front().start, kFrame);
     EXPECT_NEAR(samples.back().stop, 10'000'000 - position, 2 * kFrame);
   }

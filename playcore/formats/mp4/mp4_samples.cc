@@ -8,10 +8,13 @@
 
 namespace playcore {
 
-Mp4Samples::Mp4Samples(AVStream* stream, std::vector<int32_t> delays)
+Mp4Samples::Mp4Samples(AVStream* stream, const Mp4Tables& tables)
     : stream_(stream),
-      delays_(std::move(delays)),
-      count_(avformat_index_get_entries_count(stream)) {}
+      delays_(tables.delays),
+      origin_(tables.origin),
+      count_(avformat_index_get_entries_count(stream)) {
+  if (origin_ >= Decoded(count_)) origin_ = 0;  // nothing would be left to play
+}
 
 const AVIndexEntry& Mp4Samples::Entry(int sample) const {
   return *avformat_index_get_entry(stream_, sample);
@@ -36,11 +39,19 @@ int64_t Mp4Samples::ToTime(int64_t timestamp) const {
   return std::clamp(time, -kLargestTime, kLargestTime);
 }
 
-void Mp4Samples::Seek(int64_t time, bool to_key) {
-  if (time >= ToTime(Decoded(count_))) return GoToEnd();
-  const int64_t timestamp = av_rescale(time, stream_->time_base.den, kUnitsPerSecond);
-  const int flags = AVSEEK_FLAG_BACKWARD | (to_key ? 0 : AVSEEK_FLAG_ANY);
-  next_ = std::max(av_index_search_timestamp(stream_, Entry(0).timestamp + timestamp, flags), 0);
+void Mp4Samples::SeekPicture(int64_t time) {
+  next_ = SampleAt(time);
+  while (next_ > 0 && (!is_key() || start() > time)) --next_;
+}
+
+void Mp4Samples::SeekSound(int64_t time) { next_ = std::max(SampleAt(time) - 1, 0); }
+
+int Mp4Samples::SampleAt(int64_t time) const {
+  // ToTime has rounded down.
+  const int64_t timestamp = Scale(time + 1, stream_->time_base.den, kUnitsPerSecond);
+  const int64_t decoded = std::min(timestamp, kLargestTime) + origin_;
+  return av_index_search_timestamp(stream_, Entry(0).timestamp + decoded,
+                                   AVSEEK_FLAG_BACKWARD | AVSEEK_FLAG_ANY);
 }
 
 }  // namespace playcore

@@ -80,16 +80,17 @@ bool QuickTimeContainer::GetTracks(std::vector<scoped_refptr<Track>>& tracks) {
   const std::map<uint32_t, Mp4Box> boxes = FindMp4Tracks(stream.get(), movie_);
   int64_t bytes_per_second = 0;
   for (AVStream* source : std::span(demuxer_->streams, demuxer_->nb_streams)) {
-    const bool is_video = source->codecpar->codec_tag == MKTAG('a', 'v', 'c', '1');
+    const uint32_t tag = source->codecpar->codec_tag;
+    const bool is_video = tag == MKTAG('a', 'v', 'c', '1') || tag == MKTAG('a', 'v', 'c', '3');
     const bool is_audio = source->codecpar->codec_type == AVMEDIA_TYPE_AUDIO;
     const int sample_count = avformat_index_get_entries_count(source);
     const auto box = boxes.find(source->id);
     if ((!is_video && !is_audio) || sample_count == 0 || box == boxes.end()) continue;
-    auto tables = Mp4Tables::Read(stream.get(), box->second, sample_count);
+    const auto tables = Mp4Tables::Read(stream.get(), movie_, box->second, sample_count);
     if (!tables) continue;
 
     const int32_t stream_number = static_cast<int32_t>(sources_.size()) + 1;
-    const Mp4Samples samples(source, std::move(tables->delays));
+    const Mp4Samples samples(source, *tables);
     if (is_video) {
       scoped_refptr<Track> track = MakeVideoTrack(*source, stream_number);
       if (track->media_types.empty()) continue;
@@ -193,18 +194,10 @@ scoped_refptr<MediaPacket> QuickTimeContainer::ReadSample(const Source& source) 
 
 bool QuickTimeContainer::Seek(int64_t target, int64_t* actual) {
   if (target >= duration) return false;
-  // The first track that goes on leads, pictures before sound.
-  Source* leader = nullptr;
   for (Source& source : sources_) {
-    source.samples.Seek(target, true);
-    const bool is_better = !leader || (source.is_video && !leader->is_video);
-    if (is_better && !source.samples.at_end()) leader = &source;
+    source.is_video ? source.samples.SeekPicture(target) : source.samples.SeekSound(target);
   }
-  const int64_t time = leader ? std::min(target, leader->samples.start()) : target;
-  for (Source& source : sources_) {
-    if (&source != leader) source.samples.Seek(time, false);
-  }
-  if (actual) *actual = time;
+  if (actual) *actual = target;
   return true;
 }
 

@@ -13,8 +13,8 @@ namespace playcore {
 class AudioTrack;
 
 // libavformat reads the sample tables; the samples themselves are read here, in the
-// order of their times. Edit lists don't count. A track that can't be read any
-// further has ended, and the others go on.
+// order of their times. What an edit list leaves out in front has times before 0. A track that
+// can't be read any further has ended, and the others go on.
 class QuickTimeContainer : public MediaContainer {
  public:
   explicit QuickTimeContainer(ISourceStream* stream) : MediaContainer(stream) {}
@@ -25,7 +25,7 @@ class QuickTimeContainer : public MediaContainer {
   // may know better.
   bool GetTracks(std::vector<scoped_refptr<Track>>& tracks) override;
   bool Prepare() override { return true; }
-  // To the last key picture up to the target, if there are any.
+  // To the last key picture up to the target, and to the sound shortly before it.
   bool Seek(int64_t target, int64_t* actual) override;
   // That of the last sound track.
   std::string GetFormatName() override { return format_name_; }

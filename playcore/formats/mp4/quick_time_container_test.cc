@@ -112,7 +112,7 @@ TEST(QuickTimeContainer, PlaysASongThatIsLongerThanItsPicture) {
   std::vector<scoped_refptr<MediaPacket>> all = file.ReadAll();
   EXPECT_EQ(std::ranges::count(all, 1, &MediaPacket::stream_number), 25);
   EXPECT_EQ(std::ranges::count(all, 2, &MediaPacket::stream_number), 131);
-  EXPECT_GT(all.back()->stop, 3 * kUnitsPerSecond);
+  EXPECT_EQ(all.back()->stop, 3 * kUnitsPerSecond);
   // Pictures are decoded in another order than they are shown.
   std::set<int64_t> shown;
   for (const auto& packet : all) {
@@ -124,13 +124,12 @@ TEST(QuickTimeContainer, PlaysASongThatIsLongerThanItsPicture) {
   const struct {
     const char* what;
     int64_t target;
-    int64_t earliest;  // where the first packet of sound may begin
-    bool has_pictures;
+    int64_t picture;
   } cases[] = {
-      {"between key pictures", kUnitsPerSecond * 7 / 10, kUnitsPerSecond * 4 / 10, true},
-      {"behind the last picture", 2 * kUnitsPerSecond, 2 * kUnitsPerSecond - kUnitsPerSecond / 40,
-       false},
-      {"back to the beginning", 0, 0, true},
+      {"between key pictures", kUnitsPerSecond * 7 / 10, kUnitsPerSecond * 4 / 10},
+      {"shortly before a key picture", kUnitsPerSecond * 39 / 100, 0},
+      {"behind the last picture", 2 * kUnitsPerSecond, kUnitsPerSecond * 8 / 10},
+      {"back to the beginning", 0, 0},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -139,12 +138,51 @@ TEST(QuickTimeContainer, PlaysASongThatIsLongerThanItsPicture) {
     const auto sound = std::ranges::find(all, 2, &MediaPacket::stream_number);
     const auto picture = std::ranges::find(all, 1, &MediaPacket::stream_number);
     ASSERT_NE(sound, all.end());
-    EXPECT_GE((*sound)->start, c.earliest - kUnitsPerSecond / 40);
-    EXPECT_LE((*sound)->start, c.target);
-    ASSERT_EQ(picture != all.end(), c.has_pictures);
-    EXPECT_TRUE(!c.has_pictures || (*picture)->sync_point);
+    ASSERT_NE(picture, all.end());
+    // One packet more than is heard.
+    EXPECT_GT((*sound)->start, c.target - kUnitsPerSecond / 20);
+    EXPECT_LE((*sound)->stop, c.target);
+    EXPECT_EQ((*picture)->start, c.picture);
+    EXPECT_TRUE((*picture)->sync_point);
   }
   EXPECT_FALSE(file.container.Seek(4 * kUnitsPerSecond, nullptr));
+}
+
+// When the first picture, and the first sound that isn't only decoded, begin in the movie.
+std::pair<double, double> Begins(Opened* file) {
+  std::pair<double, double> first{1e9, 1e9};
+  file->container.Seek(0, nullptr);
+  for (const auto& packet : file->ReadAll()) {
+    double& time = packet->stream_number == 1 ? first.first : first.second;
+    if (packet->start >= 0) time = std::min(time, packet->start * 1.0 / kUnitsPerSecond);
+  }
+  return first;
+}
+
+TEST(QuickTimeContainer, FollowsTheBeginningOfEditLists) {
+  const std::string film = test::MakeMedia("film.mp4", kLongSong);
+  const struct {
+    const char* what;
+    std::string arguments;
+    double picture, sound;
+  } cases[] = {
+      {"as an encoder leaves them", "-i " + film, 0, 0},
+      {"sound that begins later",
+       "-i " + film + " -itsoffset 0.5 -i " + film + " -map 0:v -map 1:a", 0, 0.5},
+      {"cut between key pictures", "-ss 0.6 -i " + film, 0, 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    Opened file(Media("edited.mp4", c.arguments + " -c copy"));
+    ASSERT_TRUE(file.playable);
+    const auto [picture, sound] = Begins(&file);
+    EXPECT_NEAR(picture, c.picture, 0.001);
+    EXPECT_NEAR(sound, c.sound, 0.025);
+  }
+  std::string damaged = test::ReadFile(film);
+  damaged.replace(damaged.rfind("elst") + 12, 4, "\x7F\xFF\xFF\xFF");
+  Opened file(damaged);
+  EXPECT_EQ(Begins(&file).second, 0) << "an edit list that leaves nothing";
 }
 
 TEST(QuickTimeContainer, BelievesNoSizeThatCantBe) {

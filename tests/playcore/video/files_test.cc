@@ -62,7 +62,7 @@ TEST_P(EachContainer, TellsOfWidePixels) {
 
 INSTANTIATE_TEST_SUITE_P(
     Video, EachContainer,
-    testing::Values(Container{"Mp4", "count.mp4", "", false, 2100},
+    testing::Values(Container{"Mp4", "count.mp4", "", false, 2020},
                     Container{"FragmentedMp4", "count.mp4", "-movflags frag_keyframe+empty_moov",
                               false, 2100},
                     Container{"Matroska", "count.mkv", "-c:a aac", false, 2040},

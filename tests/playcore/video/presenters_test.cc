@@ -80,11 +80,10 @@ TEST_F(Presenters, APausedPictureStaysThroughAResizeAndASeekShowsJustOne) {
   player_->Play();
   Settle();
   ASSERT_TRUE(BecomesIdle());
-  // The first picture of an MP4 is early.
   for (const int number : {64, 0}) {
     const int before = NumberOf(ReadPicture(window()));
     WatchNumbers();
-    player_->Seek(number == 0 ? 0 : (100 + 40 * number) * 10'000);
+    player_->Seek(40 * number * 10'000);
     ASSERT_TRUE(WaitForPicture([&](const Picture& shown) { return NumberOf(shown) == number; }));
     Resize(200 + number, 150 + number * 3 / 4);
     Settle();

@@ -64,9 +64,9 @@ TEST_P(EachRenderer, ShowsThePicturesInOrderAndInTimeThenEndsOnce) {
   ASSERT_GE(seen.size(), 10u);
   EXPECT_TRUE(std::ranges::is_sorted(seen)) << testing::PrintToString(seen);
 
-  std::vector<double> late;  // x264's pictures in MP4 begin at 80 ms
+  std::vector<double> late;
   for (const Shown& picture : shown()) {
-    if (picture.clock >= 0) late.push_back(picture.clock - 0.08 - picture.number * 0.04);
+    if (picture.clock >= 0) late.push_back(picture.clock - picture.number * 0.04);
   }
   std::ranges::sort(late);
   ASSERT_FALSE(late.empty());
@@ -128,7 +128,7 @@ TEST_P(EachRenderer, ASeekWhilePausedShowsTheNewPlaceDarkened) {
   Settle();
   for (const int number : {70, 41}) {
     HoldDarkly([&] {
-      player_->Seek((100 + 40 * number) * 10'000);
+      player_->Seek((20 + 40 * number) * 10'000);
       EXPECT_TRUE(WaitForPicture([&](const Picture& shown) { return NumberOf(shown) == number; }));
       Settle();
     });
