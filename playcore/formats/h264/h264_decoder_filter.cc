@@ -185,6 +185,7 @@ HRESULT H264DecoderFilter::BreakConnect(PinDirection direction) {
 // ---- The stream
 
 HRESULT H264DecoderFilter::NewSegment(REFERENCE_TIME start, REFERENCE_TIME stop, double rate) {
+  earlier_ = nullptr;
   if (base::AutoLock hold(decoder_lock_); decoder_) decoder_->Reset();
   return TransformFilter::NewSegment(start, stop, rate);
 }
@@ -209,6 +210,7 @@ HRESULT H264DecoderFilter::EndOfStream() {
   if (decoder_ && output_layout_) {
     if (base::AutoLock hold(decoder_lock_); decoder_) decoder_->SendEnd();
     DeliverPictures();
+    if (const ffmpeg::Frame last = std::exchange(earlier_, nullptr)) DeliverPicture(*last);
   }
   return TransformFilter::EndOfStream();
 }
@@ -219,11 +221,15 @@ ffmpeg::Frame H264DecoderFilter::TakePicture() {
 }
 
 HRESULT H264DecoderFilter::DeliverPictures() {
-  while (const ffmpeg::Frame picture = TakePicture()) {
-    if (picture->pts + frame_duration_ <= 0) continue;
-    const HRESULT result = DeliverPicture(*picture);
+  while (ffmpeg::Frame picture = TakePicture()) {
+    const ffmpeg::Frame earlier = std::exchange(earlier_, nullptr);
+    if (picture->pts < 0) {
+      earlier_ = std::move(picture);
+      continue;
+    }
+    HRESULT result = earlier && picture->pts > 0 ? DeliverPicture(*earlier) : S_OK;
+    if (result == S_OK) result = DeliverPicture(*picture);
     if (result != S_OK) return result;
-    VideoMediaTypeRecord::Get()->OnFrameDelivered();
   }
   return S_OK;
 }
@@ -246,7 +252,9 @@ HRESULT H264DecoderFilter::DeliverPicture(const AVFrame& picture) {
   sample->SetTime(&start, &stop);
   sample->SetSyncPoint(TRUE);
   sample->SetActualDataLength(static_cast<LONG>(output_layout_->Bytes()));
-  return output()->Deliver(sample.get());
+  result = output()->Deliver(sample.get());
+  if (result == S_OK) VideoMediaTypeRecord::Get()->OnFrameDelivered();
+  return result;
 }
 
 }  // namespace playcore

@@ -8,8 +8,8 @@
 namespace playcore {
 
 // The output has the size that the input's type names, 1 to 8192 on each side; pictures of
-// another size are scaled to it. Those that are over before the segment begins are decoded,
-// but not delivered. VideoMediaTypeRecord may rule an output format out.
+// another size are scaled to it. Of those before the segment only the last one is delivered,
+// unless the next is due when it begins. VideoMediaTypeRecord may rule an output format out.
 class H264DecoderFilter : public base_classes_port::TransformFilter {
  public:
   static zenmo::Unknown* CreateInstance(IUnknown* outer, HRESULT* result);
@@ -42,6 +42,7 @@ class H264DecoderFilter : public base_classes_port::TransformFilter {
   REFERENCE_TIME frame_duration_ = 1;
   std::optional<video::PictureLayout> output_layout_;  // while the output is connected
   video::PictureScaler converter_;
+  ffmpeg::Frame earlier_;  // the last one from before the segment, until the next tells its end
 
   base::Lock decoder_lock_;  // never held while a picture is delivered
   std::unique_ptr<H264Decoder> decoder_;

@@ -93,5 +93,42 @@ TEST(H264DecoderFilter, GivesEveryPictureAsFfmpegDoes) {
   }
 }
 
+TEST(H264DecoderFilter, FindsItsParametersAmongThePictures) {
+  std::string clip = test::ReadFile(
+      test::MakeMedia("avc3.mp4",
+                      "-f lavfi -i testsrc2=s=64x48:r=25:d=0.4 -pix_fmt yuv420p -tag:v avc3 "
+                      "-bsf:v dump_extra"));
+  clip.replace(clip.find("avcC") + 9, 2, std::string("\xE0\0", 2));  // none in the record
+  test::SmallGraph graph(clip, zenmo::Make<QuickTimeSplitter>(nullptr, nullptr),
+                         zenmo::Make<DecoderInto>(MEDIASUBTYPE_NV12));
+  EXPECT_EQ(graph.Play().size(), 10u);
+}
+
+TEST(H264DecoderFilter, BeginsWithThePictureThatLastsIntoTheSegment) {
+  const std::string slides = test::ReadFile(test::MakeMedia(
+      "slides.mp4",
+      "-f lavfi -i testsrc2=s=64x48:r=10:d=2 -vf \"setpts='PTS+if(gte(N,10),8/TB,0)'\" "
+      "-fps_mode vfr -pix_fmt yuv420p"));
+  test::SmallGraph graph(slides, zenmo::Make<QuickTimeSplitter>(nullptr, nullptr),
+                         zenmo::Make<DecoderInto>(MEDIASUBTYPE_NV12));
+  const std::vector<test::PlayedSample> all = graph.Play();
+  ASSERT_EQ(all.size(), 20u);
+  const struct {
+    const char* what;
+    int64_t target;
+    size_t first;
+  } cases[] = {
+      {"in the middle of a long one", 5 * kUnitsPerSecond, 9},
+      {"when the next is due", 9 * kUnitsPerSecond, 10},
+      {"in the last one", all.back().start + 1, 19},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const std::vector<test::PlayedSample> rest = graph.Play(c.target);
+    ASSERT_EQ(rest.size(), 20 - c.first);
+    EXPECT_TRUE(rest[0].data == all[c.first].data);
+  }
+}
+
 }  // namespace
 }  // namespace playcore
