@@ -75,6 +75,10 @@ TEST_F(Findings, TheOnlyBlockOfAFileIsItsFirstAndLast) {
   EXPECT_THAT(Blocks(), ElementsAre(0));
   findings_.OnBlockReply(Message("09000000 00 00000000 0004"));
   EXPECT_FALSE(findings_.has_block()) << "that came from a stranger";
+  RecvPackage of_another_file = Message("01000000 00 00000000 0004");
+  of_another_file.buffer[2] = 5;
+  findings_.OnBlockReply(of_another_file);
+  EXPECT_FALSE(findings_.has_block()) << "another host asks for that one";
   findings_.OnBlockReply(Message("01000000 00 00000000 0004"));
   EXPECT_TRUE(findings_.has_block());
   Blocks();
