@@ -6,31 +6,18 @@
 
 #include <cerrno>
 #include <cstdio>
-#include <filesystem>
 
 #include "platform/base/numbers.h"
 
 namespace base {
 
-namespace {
-
-// The file behind a link is replaced, not the link.
-std::string BehindLinks(const FilePath& path) {
-  std::error_code error;
-  const std::string target = std::filesystem::canonical(path.AsUTF8(), error).string();
-  return error ? path.AsUTF8() : target;
-}
-
-}  // namespace
-
-FileReplacement::FileReplacement(const FilePath& path) : target_(BehindLinks(path)) {
+FileReplacement::FileReplacement(const FilePath& path) : target_(path.AsUTF8()) {
   struct stat old;
   const bool existed = stat(target_.c_str(), &old) == 0;
   const mode_t mode = existed ? old.st_mode & 0777 : 0666;
   do {
     // A short name: that of the file may be as long as names can be.
-    beside_ = FilePath::FromUTF8(target_).DirName().AsUTF8() + "/.new-" +
-              std::to_string(RandInt(0, INT32_MAX));
+    beside_ = path.DirName().AsUTF8() + "/.new-" + std::to_string(RandInt(0, INT32_MAX));
     file_.reset(open(beside_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
   } while (!file_.is_valid() && errno == EEXIST);
   if (!file_.is_valid()) {

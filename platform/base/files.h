@@ -53,8 +53,8 @@ bool DeleteFile(const FilePath& path, bool recursive = false);
 // False when it is no plain file, can't be read or is longer than `limit`.
 bool ReadFileToString(const FilePath& path, std::string* contents, int64_t limit = INT64_MAX);
 // Writes beside the file and renames, so that it holds the old text or the new
-// one, whatever happens. Links to it, its mode and, where the system allows it, its
-// owner stay.
+// one, whatever happens. Its mode stays and, where the system allows it, its owner. A
+// link is replaced, not the file behind it.
 bool ReplaceFile(const FilePath& path, std::string_view contents);
 
 // An empty file without a name in the system's temporary folder, which TMPDIR chooses: for

@@ -5,6 +5,7 @@
 #include <zlib.h>
 
 #include <cerrno>
+#include <filesystem>
 #include <vector>
 
 #include "platform/base/regular_file.h"
@@ -35,6 +36,12 @@ base::ScopedFD OpenWithoutSharing(const base::FilePath& path, int access) {
 
 bool CanWriteExclusively(const base::FilePath& path) {
   return OpenWithoutSharing(path, O_WRONLY).is_valid();
+}
+
+base::FilePath BehindLinks(const base::FilePath& path) {
+  std::error_code error;
+  const std::string target = std::filesystem::canonical(path.AsUTF8(), error).string();
+  return error ? path : base::FilePath::FromUTF8(target);
 }
 
 bool FileCrcMatches(const base::FilePath& path, std::wstring_view crc) {

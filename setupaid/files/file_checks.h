@@ -19,6 +19,9 @@ std::wstring GetFileVersionText(const base::FilePath& path);
 base::ScopedFD OpenWithoutSharing(const base::FilePath& path, int access);
 bool CanWriteExclusively(const base::FilePath& path);
 
+// The file that a link leads to, for those who replace it.
+base::FilePath BehindLinks(const base::FilePath& path);
+
 // `crc` is zlib's CRC-32 in decimal. False for an empty file.
 bool FileCrcMatches(const base::FilePath& path, std::wstring_view crc);
 

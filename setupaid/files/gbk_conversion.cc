@@ -26,7 +26,7 @@ bool ConvertGbkFile(const base::FilePath& path, std::string (*encode)(std::wstri
   const std::wstring text = zenmo::FromGbk(bytes);
   // Bad bytes become U+FFFD, which the code page lacks. Without a converter nothing comes.
   if (text.find(L'\uFFFD') != text.npos || text.empty() != bytes.empty()) return false;
-  return base::ReplaceFile(path, encode(text));
+  return base::ReplaceFile(BehindLinks(path), encode(text));
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "platform/win32/private_profile.h"
+#include "setupaid/files/file_checks.h"
 #include "setupaid/frame/text_conversions.h"
 
 namespace setupaid {
@@ -30,7 +31,7 @@ bool TrimIniSection(const base::FilePath& file, std::wstring_view section) {
   std::vector<std::wstring> lines = GetPrivateProfileSection(section, file);
   if (lines.size() < kTooManyLines) return true;
   lines.erase(lines.begin(), lines.end() - kKeptLines);
-  return WritePrivateProfileSection(section, lines, file);
+  return WritePrivateProfileSection(section, lines, BehindLinks(file));
 }
 
 }  // namespace setupaid
