@@ -10,7 +10,8 @@
 //   k00                                         Comes first; only its parameters count.
 //   k01                           1, MAC list
 //   k02                           1, new GUID
-//   k03  wait, second wait        status        Asks the player to quit, else kills it.
+//   k03  wait, second wait        status        Asks the player to quit, else kills it: see
+//                                               kPlayerWindowClass.
 //   k04  path                     version       8205 for 8.2.5; 0 without a version note.
 //   k05  path                     ok, version text
 //   k06  command (4096), wait     status, code  Runs a program and waits.
@@ -48,9 +49,42 @@
 // quotes, and \" is a quote; no shell sees it. "a.exe" names the program "a". An exit code is
 // 128 plus the signal that ended the program, and -1 when the status tells an error. A request
 // that lacks a setting names it on standard error and pushes 0.
+//
+// The reports read install.ini, which the installer writes:
+//
+//   [Install]
+//   InstallTime=2026/12/27 10:00:00       both are sent; the present time where one is missing
+//   NewInstallTime=2026/12/27 10:00:00
+//   [Debug]
+//   Enable=1                              shows each request: see kViewerWindowClass
 #pragma once
 
+#include <cstdint>
+
 namespace setupaid {
+
+// k03 finds the player by two windows, which it makes as platform/shared/include/named_window.h
+// tells. The second gets kQuitRequest, posted with wParam 1. The process that has the first may
+// then take the first wait to end.
+//
+// Without the first window the program "zenmo_kelo" is killed at once. So it is when player and
+// installer run as different users, or with different XDG_RUNTIME_DIR: they can't see each other.
+inline constexpr wchar_t kPlayerWindowClass[] = L"zenmo_ui";  // CreateNamedWindow, with
+inline constexpr const wchar_t* kPlayerWindowTitles[] = {L"Orvex Kelo", L"ZENMO Kelo"};  // either
+inline constexpr wchar_t kListenerWindowClass[] = L"TaskListener";  // CreateMessageOnlyWindow
+inline constexpr wchar_t kListenerWindowTitle[] = L"ZENMO Kelo";
+inline constexpr uint32_t kQuitRequest = 0x8002;
+
+// Who tests an installer makes this window by CreateNamedWindow, and gets the URL of each request
+// as a ViewedUrl by WM_COPYDATA.
+inline constexpr wchar_t kViewerWindowClass[] = L"TfrmMain";
+inline constexpr wchar_t kViewerWindowTitle[] = L"Zenmo统计数据查看";
+inline constexpr uintptr_t kViewedUrlTag = 3;  // dwData
+struct ViewedUrl {
+  uint32_t length;
+  char16_t units[4000];
+};
+static_assert(sizeof(ViewedUrl) == 8004);
 
 // From calloc, with room for string_size characters; whoever pops it calls free.
 struct StackEntry {

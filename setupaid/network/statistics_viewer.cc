@@ -4,29 +4,19 @@
 
 #include "platform/base/encodings.h"
 #include "platform/shared/include/named_window.h"
+#include "setupaid/include/setupaid.h"
 
 namespace setupaid {
-namespace {
-
-constexpr uintptr_t kUrlTag = 3;
-
-struct UrlBlock {
-  uint32_t length;
-  char16_t units[4000];
-};
-static_assert(sizeof(UrlBlock) == 8004);
-
-}  // namespace
 
 void ShowInStatisticsViewer(std::wstring_view url) {
   const std::u16string units = base::WideToUTF16(url);
-  UrlBlock block = {};
+  ViewedUrl block = {};
   if (units.empty() || units.size() > std::size(block.units)) return;
   const ScopedRemoteWindow viewer(
-      FindRemoteWindow(WindowKind::kTopLevel, L"TfrmMain", L"Zenmo统计数据查看"));
+      FindRemoteWindow(WindowKind::kTopLevel, kViewerWindowClass, kViewerWindowTitle));
   if (!viewer) return;
   block.length = static_cast<uint32_t>(units.copy(block.units, units.size()));
-  const COPYDATASTRUCT data{kUrlTag, sizeof(block), &block};
+  const COPYDATASTRUCT data{kViewedUrlTag, sizeof(block), &block};
   SendCopyData(viewer.get(), &data);
 }
 

@@ -17,7 +17,6 @@ namespace setupaid {
 namespace {
 
 constexpr std::wstring_view kPlayerProgram = L"zenmo_kelo.exe";
-constexpr UINT kQuitRequest = 0x8002;
 
 bool NameMatches(std::wstring_view wanted, std::wstring_view program) {
   return base::EqualsIgnoreCase(program, wanted) ||
@@ -44,8 +43,9 @@ void ResetDaemonState() {
 }
 
 std::optional<Process> OpenPlayer() {
-  for (const wchar_t* title : {L"Orvex Kelo", L"ZENMO Kelo"}) {
-    const ScopedRemoteWindow window(FindRemoteWindow(WindowKind::kTopLevel, L"zenmo_ui", title));
+  for (const wchar_t* title : kPlayerWindowTitles) {
+    const ScopedRemoteWindow window(
+        FindRemoteWindow(WindowKind::kTopLevel, kPlayerWindowClass, title));
     if (window) return Process::Open(GetRemoteProcessId(window.get()));
   }
   return std::nullopt;
@@ -53,7 +53,7 @@ std::optional<Process> OpenPlayer() {
 
 void PostQuitRequest() {
   const ScopedRemoteWindow listener(
-      FindRemoteWindow(WindowKind::kMessageOnly, L"TaskListener", L"ZENMO Kelo"));
+      FindRemoteWindow(WindowKind::kMessageOnly, kListenerWindowClass, kListenerWindowTitle));
   if (listener) PostRemoteMessage(listener.get(), kQuitRequest, 1, 0);
 }
 
