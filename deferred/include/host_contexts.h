@@ -1,6 +1,9 @@
 // What the host does for the lyrics library: it sends requests and keeps
 // records. The library holds references on the contexts, calls them from its
 // runners, and never waits for an answer.
+//
+//   class Store : public zenmo::Implements<lyric::ILyricPersistenceContext> { ... };
+//   auto store = zenmo::Make<Store>();         // both of common/unknown.h
 #pragma once
 
 #include <memory>

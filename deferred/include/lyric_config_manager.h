@@ -15,7 +15,8 @@ class ILyricConfigManager {
   virtual std::string GetSearchUrl() = 0;
   virtual void SetDownloadUrl(const std::string& url) = 0;
   virtual std::string GetDownloadUrl() = 0;
-  // Where downloaded lyrics go, and whose KRC files are found by themselves.
+  // Where downloaded lyrics go, and whose KRC files are found by themselves. The folder must
+  // exist: without it every download fails.
   virtual void SetLyricFolder(const std::wstring& folder) = 0;
   virtual std::wstring GetLyricFolder() = 0;
   // For how long after its last use a lyric is taken without asking the service

@@ -1,8 +1,9 @@
 // The lyrics library as a host sees it: lyrics for songs, from the user's disk
 // or from the lyric service, and beside them comment counts and song languages.
 //
+//   auto first = base::NewThreadTaskRunner("lyrics");  // and so second and third
 //   lyric::LyricStorage lyrics;
-//   lyrics.Init(network, lyric_store, language_store, first, second, third);
+//   lyrics.Init(network, lyric_store, language_store, first.get(), ...);
 //   lyrics.config()->SetLyricFolder(folder);
 //   lyrics.config()->SetSearchUrl(...);  lyrics.config()->SetDownloadUrl(...);
 //   lyrics.lyric_loader()->AutoLoadLyric(song, false, notify);
@@ -46,9 +47,10 @@ class __attribute__((visibility("default"))) LyricStorage {
   // it gets. The first runner carries lyrics and comments, the second reads
   // the lyric folder, the third carries song languages.
   //
-  // What is null is missed by those who need it: without a store nothing is
-  // kept, without a network everything is refused that has to ask, and without
-  // its runner a manager refuses all requests.
+  // What is null is missed by those who need it: without a store no lyric on
+  // disk is found and every play downloads anew, without a network everything
+  // is refused that has to ask, and without its runner a manager refuses all
+  // requests.
   void Init(INetworkContext* network, ILyricPersistenceContext* lyric_store,
             ISongLanguagePersistenceContext* song_language_store, base::SequencedTaskRunner* first,
             base::SequencedTaskRunner* second, base::SequencedTaskRunner* third);

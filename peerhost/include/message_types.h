@@ -1,6 +1,24 @@
 // The "type"s of JSON messages between a host and the transfer service. Each kind of
-// message counts its own. What the service sends is marked "out". The other members are told
-// by the handler of each, which peerhost/commands/command_table.cc names.
+// message counts its own.
+//
+// What the service sends is marked "out". Beside each other "type" stand the members that a
+// host sends with it, besides "ipcSendId"; those in brackets may be missing.
+//
+//   serialID*          the host's own number for the request; the answer brings it back
+//   hash               of a file: 16 bytes in Base64
+//   msTimeout          -1 for the network core's default, 0 for none
+//   headers, queries   objects whose members are texts
+//   TransmissionType   0 plain, 2 scrambled frames both ways, 3 gzip
+//   flags              what to diagnose: 1 web pages, 2 services, 4 peers, 8 the machine, 16 a
+//                      test login with it, 32 a cloud download; 0 is all
+//   net_detect_config  with what:
+//       {"www": {"url_list": [{"url": "http://..."}]}, "cloud_download": {"url": ...},
+//        "p2p": {"hash": (hexadecimal)}, "zenmo_service": {"lyric_service_search_url",
+//        "lyric_service_download_url", "lyric_service_song_name", "lyric_service_song_hash",
+//        "lyric_service_song_duration", "song_search_url", "song_search_keyword",
+//        "http_login_url", "app_id", "app_key", "public_key"}}
+//
+// A number marked * has 64 bits and travels as text: "7".
 #pragma once
 
 #include "peerhost/include/message.h"
@@ -11,119 +29,123 @@ namespace transfer {
 inline constexpr int kReplyType = 74;
 
 enum class CommunicationControl {
-  kGreeting = 1,
+  kGreeting = 1,      // asks for kNetworkStatus, kLocalNetwork and TransportControl::kP2PReady
   kLocalNetwork = 5,  // out
-  kInitialise = 18,
+  kInitialise = 18,   // those of zenmo_network::NetworkConfig, each of which may be missing
   kDetectLog = 43,    // out, a line of the network diagnosis
   kDetectState = 44,  // out, the end of one of its checks
-  kStartDetect = 47,
+  kStartDetect = 47,  // net_detect_config, [flags]
   kStopDetect = 49,
   kNetworkStatus = 51,  // out
   kReply = kReplyType,
-  kStopHttpRequest = 80,
-  kNatType = 109,
-  kPublicAddress = 110,
-  kPublicPort = 111,  // the same answer
-  kConnectType = 112,
-  kUPnPPorts = 113,
-  kBandwidth = 116,  // also out, when a figure has been measured
-  kUnansweredServers = 119,
+  kStopHttpRequest = 80,      // download_task_id*
+  kNatType = 109,             // serialID
+  kPublicAddress = 110,       // serialID
+  kPublicPort = 111,          // the same, with the same answer
+  kConnectType = 112,         // serialID
+  kUPnPPorts = 113,           // serialID
+  kBandwidth = 116,           // serialID; also out, when a figure has been measured
+  kUnansweredServers = 119,   // serialID
   kCommandRetryCounts = 124,  // out
-  kQueryHostMap = 132,
-  kHostMap = 133,  // out
+  kQueryHostMap = 132,        // serialID, url_host, http_port, https_port
+  kHostMap = 133,             // out
 };
 
-// These have a body beside their JSON.
+// These have a body beside their JSON, which is empty where none is named.
 enum class Communicate {
-  kDNSQuery = 64,
-  kDNSReply = 65,  // out
-  kHttpRequestByCommand = 66,
-  kHttpRequestWithHostPort = 67,
+  kDNSQuery = 64,                 // serialID, domain
+  kDNSReply = 65,                 // out
+  kHttpRequestByCommand = 66,     // serialID, msTimeout, filterID, commandID, [getMethod]; body
+  kHttpRequestWithHostPort = 67,  // serialID, msTimeout, host, port, [getMethod, keepAlive]; body
+  // serialID, url, msTimeout, [isGetMethod, queries, headers, keepAlive, uploadFile,
+  // uploadFileContentType]; body. With "blockReply" true the answer comes as kHttpStream.
   kHttpRequest = 68,
-  kHttpReply = 69,  // out
-  kPostToCommandServer = 70,
-  kServerCommand = 71,
-  kServerCommandWithSerial = 72,
-  kCommandToHost = 73,
-  kSyncReply = 75,   // out, under the host's serial
-  kAsyncReply = 76,  // out, under the core's serial
-  kHttpStreamDownload = 78,
-  kHttpStream = 79,  // out: a piece, or the end
-  kCurlGet = 95,
-  kCurlPost = 96,
-  kCurlPostData = 97,
+  kHttpReply = 69,                // out
+  kPostToCommandServer = 70,      // filterID, commandID, [serialID with returnHost]; body
+  kServerCommand = 71,            // serialID, msTimeout, filterID, commandID; body
+  kServerCommandWithSerial = 72,  // serialID, msTimeout, filterID, commandID, retryTimes; body
+  kCommandToHost = 73,  // serialID, msTimeout, host (a number), port, commandID, retryTimes; body
+  kSyncReply = 75,      // out, under the host's serial
+  kAsyncReply = 76,     // out, under the core's serial
+  kHttpStreamDownload = 78,  // serialID, url, [headers, TransmissionType]
+  kHttpStream = 79,          // out: a piece, or the end
+  kCurlGet = 95,             // serialID, url, [headers, TransmissionType]
+  kCurlPost = 96,            // the same, and [queries]
+  kCurlPostData = 97,        // serialID, url, [headers, TransmissionType]; body
   kNoOperation = 123,
 };
 
 enum class TransportControl {
-  kTaskInfo = 6,  // out, before the task's IPC::kTransportDownDetail
-  kP2PReady = 8,  // out
-  kNextPlaying = 16,
-  kTransferConfig = 18,
-  kLowMode = 24,
-  kSleep = 25,
-  kTransferMode = 26,
-  kUploadChannelCount = 29,
-  kUploadBandLimit = 30,
-  kUploadStatistics = 34,
-  kTaskFlagA = 38,
-  kTaskFlagB = 39,
-  kTaskSourceStat = 40,
-  kTaskDownloadedKB = 41,
-  kStopTasksOnClose = 50,
-  kObserveLocalFiles = 53,
-  kLocalFileCheck = 54,  // out, and the host's answer
-  kObserveTaskDetail = 55,
-  kUnobserveTaskDetail = 56,
+  kTaskInfo = 6,              // out, before the task's IPC::kTransportDownDetail
+  kP2PReady = 8,              // out
+  kNextPlaying = 16,          // [hash, nextPlaying]
+  kTransferConfig = 18,       // those of zenmo_p2p::TransferConfig, each of which may be missing
+  kLowMode = 24,              // low
+  kSleep = 25,                // sleep
+  kTransferMode = 26,         // mode: 0, 1 or 2
+  kUploadChannelCount = 29,   // uploadChannel
+  kUploadBandLimit = 30,      // maxUpBand
+  kUploadStatistics = 34,     // serialID
+  kTaskFlagA = 38,            // serialID, hash
+  kTaskFlagB = 39,            // serialID, hash
+  kTaskSourceStat = 40,       // serialID, hash
+  kTaskDownloadedKB = 41,     // serialID, hash
+  kStopTasksOnClose = 50,     // stop
+  kObserveLocalFiles = 53,    // observe
+  kLocalFileCheck = 54,       // out; the host answers with hash, exists, path, size
+  kObserveTaskDetail = 55,    // hash
+  kUnobserveTaskDetail = 56,  // hash
   kReply = kReplyType,
-  kDownloadReport = 84,   // out
-  kMusicCdnStat = 85,     // out, on connecting and every two seconds
-  kMVStat = 86,           // likewise
-  kCloudUploadStat = 87,  // likewise, and after each finished upload
-  kExceptionTest = 88,
-  kCloudRequestInfos = 92,
-  kQueryKey = 93,
-  kKeyInfo = 94,         // out
-  kISPOrder = 98,        // also out, with the result
-  kSendIdMismatch = 99,  // out
-  kTaskMusicInfo = 100,  // these four are answered under their own "type"
-  kTaskDownloadStat = 101,
-  kTaskResultStat = 102,
+  kDownloadReport = 84,     // out
+  kMusicCdnStat = 85,       // out, on connecting and every two seconds
+  kMVStat = 86,             // likewise
+  kCloudUploadStat = 87,    // likewise, and after each finished upload
+  kExceptionTest = 88,      // command: 1, 2, 4 or 5, a way to crash
+  kCloudRequestInfos = 92,  // serialID
+  kQueryKey = 93,           // [keyid], without which it is the current key
+  kKeyInfo = 94,            // out
+  kISPOrder = 98,           // serialNumber, command: 1 starts, 0 stops; also out, with the result
+  kSendIdMismatch = 99,     // out
+  kTaskMusicInfo = 100,     // hash; these four are answered under their own "type"
+  kTaskDownloadStat = 101,  // hash
+  kTaskResultStat = 102,    // hash
+  // hash, [sendOccasion, secondBufStartTime*, playStartTime*, downloadStartTime*]
   kTaskPlayStat = 103,
-  kIpcStatistics = 104,
-  kCheckConnectivity = 105,
+  kIpcStatistics = 104,      // serialID, userID, clientVersion, sendCount*, recvCount*, msTimeout
+  kCheckConnectivity = 105,  // checkConnectivity
   kWriteConnectivityFile = 106,
-  kStartInterval = 107,
-  kSourceCountLimit = 108,
-  kTracert = 114,  // also out, with the result
-  kDownloadTimes = 115,
+  kStartInterval = 107,     // serialID
+  kSourceCountLimit = 108,  // count
+  kTracert = 114,           // serialNumber, host, length; also out, with the result
+  kDownloadTimes = 115,     // serialID
+  // userId, userToken, vipType, vipToken, availableVip, musicPackageUserNotExpired
   kUserInfo = 117,
-  kP2PEnabled = 118,
-  kServerInfos = 120,  // answered on CommunicationControl
-  kCloudDownStat = 121,
-  kTaskCloudFlag = 122,
-  kTaskSourceCounts = 127,
+  kP2PEnabled = 118,         // enable
+  kServerInfos = 120,        // serialID, filterID, commandID; answered on CommunicationControl
+  kCloudDownStat = 121,      // serialID, hash
+  kTaskCloudFlag = 122,      // serialID, hash
+  kTaskSourceCounts = 127,   // serialID, hash
   kHttpRequestReport = 128,  // out
-  kStartNatCheck = 129,
-  kNatTypeFound = 130,  // out
-  kWanSourceCount = 131,
-  kUploadTimeStat = 134,
-  kAreaCode = 135,
-  kAreaCodeChanged = 136,  // the same effect
+  kStartNatCheck = 129,      // check_server_ip (text), check_server_port
+  kNatTypeFound = 130,       // out
+  kWanSourceCount = 131,     // serialID, hash
+  kUploadTimeStat = 134,     // serialID, report_time*, duration_of_stat
+  kAreaCode = 135,           // area_code
+  kAreaCodeChanged = 136,    // the same, with the same effect
 };
 
 enum class CloudUploadControl {
-  kEnable = 2,
-  kDisable = 3,
-  kUploadNotify = 7,  // out
-  kUploadUrls = 31,
-  kAddFile = 57,
-  kRemoveFile = 58,
-  kPauseFile = 59,
-  kPauseSession = 60,
-  kResumeFile = 61,
-  kResumeSession = 62,
-  kQueryFileInfo = 63,
+  kEnable = 2,          // [sessionID*]
+  kDisable = 3,         // sessionID*: -1 for all
+  kUploadNotify = 7,    // out
+  kUploadUrls = 31,     // urls, separated by ";"
+  kAddFile = 57,        // sessionID*, hash, path, userID
+  kRemoveFile = 58,     // sessionID*, hash
+  kPauseFile = 59,      // sessionID*, hash
+  kPauseSession = 60,   // sessionID*
+  kResumeFile = 61,     // sessionID*, hash
+  kResumeSession = 62,  // sessionID*
+  kQueryFileInfo = 63,  // serialID, hash, [userID]
   kReply = kReplyType,
 };
 

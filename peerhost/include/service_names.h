@@ -13,9 +13,12 @@
 //      a text that counts from "1". CC::kInitialise starts the network core, with the members of
 //      zenmo_network::NetworkConfig.
 //   5. IPC::kCommunicate with two strings, this JSON and an empty body, fetches a page:
-//        {"type":95,"ipcSendId":"2","serialID":"1","url":"http://..."}
-//      C::kHttpReply brings the same "serialID", and the page as its body. "result" is a
-//      zenmo::NetworkError: kNotRunning while the core still starts.
+//        {"type":68,"ipcSendId":"2","serialID":"1","url":"http://...","msTimeout":10000}
+//      C::kHttpReply brings the same "serialID", the page as its body, and the server's status as
+//      "responseCode". "result" is a zenmo::NetworkError: kOk for an answer of any status,
+//      kNotRunning while the core still starts, kHttpFailed when nobody answers.
+//      An https:// page takes "type" 95, once the core runs. There "result" is a
+//      zenmo_network::HttpCompletion's: 7 is also a refused connection.
 // The service ends when the channel of any session is closed, also for its other hosts.
 #pragma once
 

@@ -4,8 +4,11 @@
 //   MSG message;
 //   while (GetMessageW(&message, nullptr, 0, 0)) DispatchMessageW(&message);
 //
-// A base::MessageLoop of TYPE_UI does this by itself. Any thread may post and send.
-// Only a send ever waits for a window's thread.
+// A base::MessageLoop of TYPE_UI does this by itself. A toolkit's loop watches the
+// descriptor of GetQueueDescriptor (QSocketNotifier, g_unix_fd_add) and calls
+// DispatchWaitingMessages while that is readable.
+//
+// Any thread may post and send. Only a send ever waits for a window's thread.
 #pragma once
 
 #include <cstddef>
