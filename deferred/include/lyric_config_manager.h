@@ -1,4 +1,15 @@
 // What the host sets for the lyrics library.
+//
+// The services answer a GET, and the one for song languages a POST, with JSON. Each member has
+// to be there; "proposal" is the id of the candidate to prefer:
+//
+//   search     {"status":200,"info":"","keyword":"","proposal":"7","candidates":[
+//                {"id":"7","uid":"1","accesskey":"K","singer":"A","song":"T","duration":200000,
+//                 "score":60,"adjust":0}]}                                times in milliseconds
+//   download   {"status":200,"info":"","fmt":"krc","charset":"utf8","content":"..."}
+//                                                                         a KRC file in Base64
+//   comments   {"00112233445566778899aabbccddeeff":12}                    by the song's hash
+//   languages  {"status":1,"data":[{"language":"国语"}]}
 #pragma once
 
 #include <string>
