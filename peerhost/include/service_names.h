@@ -5,10 +5,11 @@
 //   1. ShareData::GetServicePid tells the running service. While there is none the host starts the
 //      program `peerhost`, and again each time that this ends: a copy gives way to a service that
 //      is still ending.
-//   2. It connects to ListenChannelName(that id) and sends IPC::kListenConnect. When it can't
-//      connect, or the channel closes without a reply, it begins anew.
+//   2. It connects to ListenChannelName(that id) and sends IPC::kListenConnect. When the channel
+//      closes without a reply, the host begins anew. When it can't connect, it tries a few times:
+//      then the service has crashed, and it starts the program, too.
 //   3. IPC::kListenConnectReply brings a string: the channel of its session. It connects to that,
-//      and may close the first channel.
+//      or else begins anew, and may close the first channel.
 //   4. Each message there is a string of JSON with "type" (see message_types.h) and "ipcSendId",
 //      a text that counts from "1". CC::kInitialise starts the network core, with the members of
 //      zenmo_network::NetworkConfig.

@@ -62,18 +62,18 @@ void CoreNotices::Listen(const NetworkCore& core, ServiceObjects* service) {
 }
 
 void CoreNotices::OnStatusChangedCallback(void* context, int32_t status) {
-  if (const auto notices = Context::Lock(context)) {
-    notices->ToSessions (&StartCommands::SendNetworkStatus)(status);
-  }
+  const auto notices = Context::Lock(context);
+  if (!notices) return;
+  const auto tell = notices->ToSessions(&StartCommands::SendNetworkStatus);
+  tell(status);
 }
 
 void CoreNotices::AsyncReply(void* context, int32_t command_id, uint64_t serial,
                              zenmo::NetworkError result, const uint8_t* data, int32_t length) {
-  if (!ServerRequests::IsForHost(command_id)) return;
-  if (const auto notices = Context::Lock(context)) {
-    notices->ToOpenedSessions (&ServerRequests::AsyncReply)(command_id, serial,
-                                                            CoreAnswer::Copy(result, data, length));
-  }
+  const auto notices = Context::Lock(context);
+  if (!notices || !ServerRequests::IsForHost(command_id)) return;
+  const auto tell = notices->ToOpenedSessions(&ServerRequests::AsyncReply);
+  tell(command_id, serial, CoreAnswer::Copy(result, data, length));
 }
 
 }  // namespace transfer

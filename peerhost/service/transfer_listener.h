@@ -36,12 +36,12 @@ class TransferListener {
   std::optional<std::string> CreateSession();
 
   const std::function<bool(const std::string&)> create_session_;
+  ShareData share_data_;
+  base::Timer publish_again_;
   std::optional<NamedPipeServer> pipe_;
   base::Timer open_again_;
   std::vector<std::unique_ptr<Host>> hosts_;
   int sessions_ = 0;
-  ShareData share_data_;  // goes first: nobody looks for a channel that is closed
-  base::Timer publish_again_;
 };
 
 }  // namespace transfer
