@@ -160,16 +160,6 @@ HRESULT Splitter::SetPositions(LONGLONG* current, DWORD current_flags, LONGLONG*
 
 // ---- A stream that is still arriving
 
-bool Splitter::IsStreamIncomplete() {
-  LONGLONG total, available;
-  return !reader_ || FAILED(reader_->Length(&total, &available)) || available != total;
-}
-
-HRESULT Splitter::Invoke(int) {
-  CheckUnderrun();
-  return S_OK;
-}
-
 bool Splitter::IsFarEnoughAhead() {
   bool is_wanted = false;
   for (size_t track = 0; track < queues_.size(); ++track) {

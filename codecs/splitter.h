@@ -28,19 +28,12 @@ namespace codecs {
 //
 // In synchronous mode there are neither threads nor queues: PushRange reads and delivers.
 class Splitter : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMediaSeeking,
-                                            BufferingControl, ISyncMediaDataPusher>,
-                 public IAsyncCallback {
+                                            BufferingControl, ISyncMediaDataPusher> {
  public:
   static constexpr CLSID kClsid = GUID::Parse("D0F0AAB1-5A81-4FEC-82FA-C992AA968389");
 
   explicit Splitter(IUnknown* outer);
   ~Splitter() override;
-
-  // IAsyncCallback is handed out directly, QueryInterface doesn't answer it.
-  HRESULT QueryInterface(REFIID iid, void** out) override { return OuterQueryInterface(iid, out); }
-  ULONG AddRef() override { return OuterAddRef(); }
-  ULONG Release() override { return OuterRelease(); }
-  HRESULT Invoke(int ignored) override;
 
   // The output pins in the order of their tracks, then the input.
   int GetPinCount() override { return static_cast<int>(outputs_.size()) + 1; }
@@ -93,7 +86,6 @@ class Splitter : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMedi
 
   // BufferingControl
   int64_t ContainerDuration() override { return duration_; }
-  bool IsStreamIncomplete() override;
   PlayerSettings* settings() override { return g_player_settings; }
 
   HRESULT StartStreaming();
@@ -115,8 +107,7 @@ class Splitter : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMedi
   std::vector<std::unique_ptr<SplitterOutputPin>> former_outputs_;
 
   scoped_refptr<IAsyncReader> reader_;
-  scoped_refptr<IFaultTranslator> translator_;      // may be null
-  scoped_refptr<ISourceStreamBuffering> arriving_;  // null for a stream that never waits
+  scoped_refptr<IFaultTranslator> translator_;  // may be null
   std::unique_ptr<MediaFile> file_;
   std::atomic<int64_t> duration_{0};
   std::atomic<int64_t> stop_position_{-1};  // negative for none

@@ -6,13 +6,23 @@
 #include <atomic>
 #include <mutex>
 
+#include "common/unknown.h"
 #include "playcore/include/buffering_control.h"
 #include "playcore/include/player_settings.h"
+#include "playcore/include/source_stream.h"
 
 // It keeps marks: how far the packets have come on their way, by their stop times from the
 // beginning of the run. The splitter's threads move them, each mark by one thread at a time.
-class BufferingControl : public IBufferingControl {
+//
+// The stream gets it as an IAsyncCallback; QueryInterface doesn't answer that.
+class BufferingControl : public IBufferingControl, public IAsyncCallback {
  public:
+  using IBufferingControl::kIid;
+  // The same for both interfaces.
+  HRESULT QueryInterface(REFIID iid, void** out) override = 0;
+  ULONG AddRef() override = 0;
+  ULONG Release() override = 0;
+
   int64_t GetBufferingDuration() override { return stalls_ <= 1 ? InitialBuffer() : FullBuffer(); }
   int64_t GetBufferedDuration() override { return demuxed_ - delivered_ + pre_buffered_ahead(); }
   int64_t GetTotalDuration() override { return ContainerDuration(); }
@@ -30,6 +40,12 @@ class BufferingControl : public IBufferingControl {
     if (listener && !IsStreamIncomplete()) return;
     std::lock_guard hold(mutex_);
     listener_ = listener;
+  }
+
+  // IAsyncCallback: a read waits for data.
+  HRESULT Invoke(int) override {
+    CheckUnderrun();
+    return S_OK;
   }
 
   // Sound has gone out, or a read waits for data: tells the listener when too
@@ -59,8 +75,6 @@ class BufferingControl : public IBufferingControl {
   virtual ~BufferingControl() = default;
 
   virtual int64_t ContainerDuration() = 0;
-  // Unless the source says that all its data is there.
-  virtual bool IsStreamIncomplete() = 0;
   // Null in a codec library that no player core has loaded: the defaults hold then.
   virtual PlayerSettings* settings() = 0;
 
@@ -103,12 +117,22 @@ class BufferingControl : public IBufferingControl {
   int64_t delivered_time() const { return delivered_; }
   int64_t pre_buffered_ahead() const { return pre_buffered_ - consumed_; }
 
+  // The source that the splitter is connected to, if that is still arriving; else null.
+  scoped_refptr<ISourceStreamBuffering> arriving_;
+
  private:
   static constexpr int64_t kUnderrun = 6'000'000;
   static constexpr int64_t kShortestBuffer = 40'000'000;
   static constexpr int64_t kPrebufferAfterStalls = 10'000'000;
 
   static int64_t Units(base::TimeDelta span) { return span.InMicroseconds() * 10; }
+
+  bool IsStreamIncomplete() {
+    auto stream = zenmo::Query<ISourceStream>(arriving_);
+    int64_t size = 0, arrived = 0;
+    return stream && (FAILED(stream->GetSize(&size)) ||
+                      FAILED(arriving_->GetBufferedAhead(0, &arrived)) || arrived != size);
+  }
 
   void StopBufferingLocked() {
     buffering_ = false;

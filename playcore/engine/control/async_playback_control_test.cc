@@ -14,7 +14,7 @@
 #include "platform/sound/testing/test_device.h"
 #include "playcore/common/media_error_reporter.h"
 #include "playcore/include/player_settings.h"
-#include "playcore/sources/memory_stream.h"
+#include "playcore/sources/network/testing/host_download.h"
 #include "tests/support/media.h"
 
 namespace playcore {
@@ -242,27 +242,16 @@ TEST_F(LostDeviceTest, AStopEndsTheRecoveryWithAnError) {
   EXPECT_THAT(events_.TakeUpTo(kGivenUp), ElementsAre("stopped", kGivenUp));
 }
 
-// It can't tell its size, and so counts as still arriving.
-class EndlessStream : public MemoryStream {
- public:
-  EndlessStream(const std::string& bytes, base::WaitableEvent* gone)
-      : MemoryStream(bytes.data(), static_cast<int64_t>(bytes.size())), gone_(gone) {}
-  ~EndlessStream() override { gone_->Signal(); }
-  HRESULT GetSize(int64_t*) override { return E_NOTIMPL; }
-
- private:
-  base::WaitableEvent* const gone_;
-};
-
-TEST(AsyncPlaybackControl, MayGoWhileItsSoundFadesOut) {
-  const std::string file = test::ReadFile(
+TEST(AsyncPlaybackControl, MayGoWhileTheSoundOfADownloadFadesOut) {
+  const std::string song = test::ReadFile(
       test::MakeMedia("long_tone.wav", "-f lavfi -i sine=440:r=44100:d=30 -c:a pcm_s16le"));
-  base::WaitableEvent gone(true, false);
+  const auto download =
+      zenmo::Make<test::HostDownload>(song, [&] { return std::ssize(song) * 2 / 3; });
   Events events;
   {
     AsyncPlaybackControl control(&events);
     OpenRequest request;
-    request.stream = zenmo::Make<EndlessStream>(file, &gone);
+    request.peer_stream = download.get();
     control.SetFadingDuration(600, 1500);  // long enough for another read
     control.EnableAudioFading(true);
     control.Open(request);
@@ -273,7 +262,8 @@ TEST(AsyncPlaybackControl, MayGoWhileItsSoundFadesOut) {
     control.Stop();
     events.TakeUpTo("stopped");
   }
-  EXPECT_TRUE(gone.IsSignaled());
+  EXPECT_EQ(download->AddRef(), 2u);
+  download->Release();
 }
 
 TEST(AsyncPlaybackControl, SeeksWhenTheSongEndsBeforeItHasFadedOut) {

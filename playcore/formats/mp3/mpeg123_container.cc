@@ -43,7 +43,8 @@ bool MPEG123Container::Open() {
   data_start_ = FindEndOfJunk(stream.get());
   // A stream may learn its size with the first bytes that arrive.
   if (data_end_ == 0 || data_end_ == kNoEnd) {
-    data_end_ = std::max<int64_t>(SizeOf(stream.get()), 0);
+    const int64_t size = SizeOf(stream.get());
+    data_end_ = size < 0 ? kNoEnd : size;
   }
   if (FAILED(stream->Seek(data_start_))) return false;
   if (strictStart && !StartsWithHeader()) return false;
@@ -116,6 +117,7 @@ void MPEG123Container::ScanAllFrames(bool* bit_rate_varies) {
         !ParseFrame(header, &frame)) {
       bool eof = false;
       index_complete_ = SUCCEEDED(stream->IsEOF(&eof)) && eof;
+      if (data_end_ == kNoEnd) data_end_ = IndexedEnd();
       return;
     }
     if (first_bit_rate == 0) first_bit_rate = header.BitRateKbps();

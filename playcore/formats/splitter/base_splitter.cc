@@ -70,7 +70,7 @@ HRESULT BaseSplitter::RemoveOutputPins() {
 }
 
 HRESULT BaseSplitter::OnInputCompleteConnect() {
-  buffering_ = zenmo::Query<ISourceStreamBuffering>(reader());
+  arriving_ = zenmo::Query<ISourceStreamBuffering>(reader());
   HRESULT result = RemoveOutputPins();
   if (FAILED(result)) return result;
   container_ = CreateContainer();
@@ -94,7 +94,7 @@ void BaseSplitter::OnInputBreakConnect() {
   RemoveOutputPins();
   IncrementPinVersion();
   SetListener(nullptr);  // the stream may still hold us for its own
-  buffering_ = nullptr;
+  arriving_ = nullptr;
   {
     std::lock_guard hold(container_lock_);
     container_ = nullptr;
@@ -248,11 +248,11 @@ void BaseSplitter::SeekPrivate(int64_t position, const Flag& flag) {
 }
 
 bool BaseSplitter::Reposition(int64_t position, const Flag& flag) {
-  if (buffering_) TellClockIfPrebuffering(this, true);
+  if (arriving_) TellClockIfPrebuffering(this, true);
   segment_start_ = position;
   Reset();
   out_of_memory_ = false;
-  if (buffering_) buffering_->SetListener(this);
+  if (arriving_) arriving_->SetListener(this);
   saved_.clear();
   if (!container_) return false;
   try {
@@ -293,7 +293,7 @@ void BaseSplitter::PreBuffer() {
 }
 
 void BaseSplitter::BeginSegment(bool ready, int64_t start, const Flag& flag) {
-  if (buffering_) TellClockIfPrebuffering(this, false);
+  if (arriving_) TellClockIfPrebuffering(this, false);
   if (!ready) {
     DeliverEndOfStreamAll(flag);
     return;
@@ -407,19 +407,9 @@ bool BaseSplitter::RoutePacket(scoped_refptr<MediaPacket> packet, const Flag& fl
 
 // ---- On other threads
 
-HRESULT BaseSplitter::Invoke(int) {
-  CheckUnderrun();
-  return S_OK;
-}
-
 int64_t BaseSplitter::ContainerDuration() {
   std::lock_guard hold(container_lock_);
   return container_ ? container_->duration.load() : 0;
-}
-
-bool BaseSplitter::IsStreamIncomplete() {
-  LONGLONG total, available;
-  return !reader() || FAILED(reader()->Length(&total, &available)) || available != total;
 }
 
 HRESULT BaseSplitter::EnableSyncMode() {

@@ -39,25 +39,16 @@ struct LockHolder {
 class BaseSplitter
     : private LockHolder,
       public zenmo::ImplementsOn<base_classes_port::BaseFilter, MediaSeeking, BufferingControl,
-                                 IMediaTypeDetecting, ISyncMediaDataPusher>,
-      public IAsyncCallback {
+                                 IMediaTypeDetecting, ISyncMediaDataPusher> {
  public:
   BaseSplitter(const char* name, IUnknown* outer, REFCLSID clsid, HRESULT* result);
   ~BaseSplitter() override;
-
-  // IAsyncCallback is handed out directly, QueryInterface doesn't answer it.
-  HRESULT QueryInterface(REFIID iid, void** out) override { return OuterQueryInterface(iid, out); }
-  ULONG AddRef() override { return OuterAddRef(); }
-  ULONG Release() override { return OuterRelease(); }
 
   // BaseFilter. The output pins in the order of their streams, then the input.
   int GetPinCount() override;
   base_classes_port::BasePin* GetPin(int index) override;
   HRESULT Stop() override;
   HRESULT Pause() override;
-
-  // IAsyncCallback
-  HRESULT Invoke(int ignored) override;
 
   // IMediaTypeDetecting
   HRESULT SetDetecting(bool detecting) override { return E_NOTIMPL; }
@@ -99,7 +90,6 @@ class BaseSplitter
   using Flag = scoped_refptr<base::CancellationFlag>;
 
   int64_t ContainerDuration() override;
-  bool IsStreamIncomplete() override;
   PlayerSettings* settings() override { return PlayerSettings::GetInstance(); }
   void SetPositionImpl(int64_t position) override;
 
@@ -136,7 +126,6 @@ class BaseSplitter
   BaseSplitterInputPin input_pin_;
   std::unique_ptr<MediaContainer> container_;
   std::mutex container_lock_;  // while it goes, and for a host that asks for its duration
-  scoped_refptr<ISourceStreamBuffering> buffering_;
 
   base::Lock pins_lock_;
   std::map<int32_t, std::unique_ptr<BaseSplitterOutputPin>> output_pins_;
