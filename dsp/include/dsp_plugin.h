@@ -63,6 +63,7 @@ class __attribute__((visibility("default"))) DSPPlugin {
   // Opens the plug-in's window for its settings, in a window of platform.so or any X11
   // window. False for an outside effect's own editor unless CanHoldNativeWindow(parent).
   // A VST effect without one gets a panel, whose messages the calling thread has to serve.
+  // Call DestroyConfigWindow before that window goes: an editor touches its own to the end.
   virtual bool Config(HWND parent) = 0;
   virtual bool DestroyConfigWindow();
   // The chain skips inactive plug-ins.

@@ -24,6 +24,7 @@ bool VSTEditorDialog::Open(HWND parent, std::shared_ptr<VSTEffect> effect) {
     effect_ = std::move(effect);
   }
   if (!effect_) return false;
+  SurviveXlibErrors();
   return has_editor ? CallOutside([&] { OpenOwnEditor(parent); }) : OpenPanel(parent);
 }
 

@@ -28,6 +28,7 @@ bool WinampDSPModuleWrapper::Configure(HWND parent) {
   if (!initialised_ || !module_->Config) return false;
   // Modules crash without a display, and end the process on a parent that it doesn't know.
   if (!CanHoldNativeWindow(parent)) return false;
+  SurviveXlibErrors();
   module_->parentWindow = parent;
   return CallOutside([this] { module_->Config(module_); });
 }

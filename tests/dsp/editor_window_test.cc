@@ -24,6 +24,25 @@ TEST(EditorWindow, AnEffectsOwnEditorShowsInTheHostsWindow) {
   EXPECT_EQ(picture.At(kEditorWidth, kEditorHeight), 0u);
 }
 
+TEST(EditorWindow, AnEditorMayOutliveItsWindow) {
+  XServer server;
+  const struct {
+    const char* what;
+    std::function<void(scoped_refptr<DSPPlugin>&)> close;
+  } cases[] = {{"closed", [](auto& plugin) { plugin->DestroyConfigWindow(); }},
+               {"unloaded", [](auto& plugin) { plugin->UnLoad(); }},
+               {"released", [](auto& plugin) { plugin = nullptr; }}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    auto plugin = LoadEffect(L"editor_effect.so");
+    {
+      TestWindow host;
+      ASSERT_TRUE(plugin->Config(host.handle()));
+    }
+    c.close(plugin);
+  }
+}
+
 TEST(EditorWindow, ThePanelShowsAndTakesAClick) {
   XServer server;
   TestWindow host(500, 200);

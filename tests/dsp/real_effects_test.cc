@@ -1,29 +1,49 @@
 // VST 2 effects as Debian has them.
 #include <filesystem>
+#include <functional>
 
+#include "platform/shared/testing/x_server.h"
 #include "tests/dsp/effect_host.h"
 
 namespace {
 
-TEST(RealEffects, TakeTheLongBlocksOfAHighRate) {
+class RealEffects : public testing::Test {
+ protected:
+  // With each of them, loaded and switched on.
+  static void ForEach(const std::function<void(scoped_refptr<DSPPlugin>)>& use) {
 #ifdef ZENMO_SANITIZED
-  GTEST_SKIP() << "the sanitizers would report the effects' own faults";
+    GTEST_SKIP() << "the sanitizers would report the effects' own faults";
 #endif
-  int effects = 0;
-  std::error_code missing;
-  for (const auto& file : std::filesystem::directory_iterator("/usr/lib/vst", missing)) {
-    if (!file.path().filename().string().starts_with("Za")) continue;
-    SCOPED_TRACE(file.path());
-    DSPManager manager;
-    scoped_refptr<DSPPlugin> plugin;
-    ASSERT_TRUE(DSPPlugin::CreatePlugin(file.path().wstring().c_str(), true, plugin.Receive()));
-    manager.AddPlugin(plugin.get(), 0);
-    plugin->Enable(true);
-    EXPECT_EQ(Play(manager.InitDspManager(), Ramp(38'400), 2, 192'000).size(), 38'400u);
-    manager.UpdateOrder({}, 0);
-    ++effects;
+    int effects = 0;
+    std::error_code missing;
+    for (const auto& file : std::filesystem::directory_iterator("/usr/lib/vst", missing)) {
+      if (!file.path().filename().string().starts_with("Za")) continue;
+      SCOPED_TRACE(file.path());
+      scoped_refptr<DSPPlugin> plugin;
+      ASSERT_TRUE(DSPPlugin::CreatePlugin(file.path().wstring().c_str(), true, plugin.Receive()));
+      plugin->Enable(true);
+      use(std::move(plugin));
+      ++effects;
+    }
+    if (effects == 0) GTEST_SKIP() << "zam-plugins isn't installed";
   }
-  if (effects == 0) GTEST_SKIP() << "zam-plugins isn't installed";
+};
+
+TEST_F(RealEffects, TakeTheLongBlocksOfAHighRate) {
+  ForEach([](scoped_refptr<DSPPlugin> plugin) {
+    DSPManager manager;
+    manager.AddPlugin(plugin.get(), 0);
+    EXPECT_EQ(Play(manager.InitDspManager(), Ramp(38'400), 2, 192'000).size(), 38'400u);
+  });
+}
+
+TEST_F(RealEffects, MayOutliveTheirWindows) {
+  test::XServer server;
+  ForEach([](scoped_refptr<DSPPlugin> plugin) {
+    EXPECT_TRUE(plugin->Config(test::TestWindow().handle()));
+    plugin->Idle();
+    EXPECT_TRUE(plugin->UnLoad());
+  });
 }
 
 }  // namespace

@@ -59,4 +59,7 @@ LRESULT DefWindowProcW(HWND window, UINT message, WPARAM wparam, LPARAM lparam);
 // window in `parent`, or without one for null: windows are on a server, which answers
 // and knows that parent.
 BOOL CanHoldNativeWindow(HWND parent);
+// Call it before such code runs. Where nobody else handles Xlib's errors, Xlib ends the
+// process, as for a window that has gone with its parent: from then on it doesn't.
+void SurviveXlibErrors();
 }

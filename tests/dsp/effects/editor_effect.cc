@@ -1,6 +1,6 @@
 #include "tests/dsp/effects/editor_effect.h"
 
-#include <xcb/xcb.h>
+#include <X11/Xlib.h>
 
 #include <cstdlib>
 
@@ -11,25 +11,29 @@ namespace {
 
 VstEffectRecord record;
 VstRectangle area{0, 0, kEditorHeight, kEditorWidth};
-xcb_connection_t* connection = nullptr;
+Display* display = nullptr;
+Window window = None;
 
-void OpenEditor(xcb_window_t parent) {
-  connection = xcb_connect(nullptr, nullptr);
-  if (xcb_connection_has_error(connection)) std::abort();
-  const xcb_window_t window = xcb_generate_id(connection);
-  xcb_create_window(connection, 0, window, parent, 0, 0, kEditorWidth, kEditorHeight, 0, 0, 0,
-                    XCB_CW_BACK_PIXEL, &kEditorColour);
-  if (xcb_request_check(connection, xcb_map_window_checked(connection, window))) std::abort();
+void OpenEditor(Window parent) {
+  display = XOpenDisplay(nullptr);
+  if (!display) std::abort();
+  window =
+      XCreateSimpleWindow(display, parent, 0, 0, kEditorWidth, kEditorHeight, 0, 0, kEditorColour);
+  XMapWindow(display, window);
+  XSync(display, False);
+}
+
+void CloseEditor() {
+  if (!display) std::abort();
+  XDestroyWindow(display, window);
+  XCloseDisplay(display);
+  display = nullptr;
 }
 
 intptr_t Answer(VstEffectRecord*, int32_t opcode, int32_t, intptr_t, void* pointer, float) {
   if (opcode == kVstOpenEditor) OpenEditor(reinterpret_cast<uintptr_t>(pointer));
   if (opcode == kVstEditorSize) *static_cast<VstRectangle**>(pointer) = &area;
-  if (opcode == kVstCloseEditor) {
-    if (!connection) std::abort();
-    xcb_disconnect(connection);
-    connection = nullptr;
-  }
+  if (opcode == kVstCloseEditor) CloseEditor();
   return 0;
 }
 
