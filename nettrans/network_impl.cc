@@ -3,7 +3,7 @@
 #include "nettrans/ack/command_service_table.h"
 #include "nettrans/common/bytes_of.h"
 #include "nettrans/common/network_defaults.h"
-#include "nettrans/neighbourhood/probes/system_proxy.h"
+#include "nettrans/proxy/system_proxy.h"
 #include "platform/base/encodings.h"
 #include "platform/base/strings.h"
 
@@ -13,33 +13,26 @@ namespace {
 constexpr base::TimeDelta kLookForStop = base::TimeDelta::FromMilliseconds(20);
 constexpr int kPortTries = 10;
 
-enum ConnectType {
-  kDirect = 1,
-  kThroughSocks5 = 2,
-  kThroughHttpProxy = 4,
-  kThroughSystemProxy = 5,
-};
+// From one look at the agreement with a SOCKS5 proxy to the next.
+constexpr base::TimeDelta kLookForSocks5 = base::TimeDelta::FromSeconds(1);
+
+constexpr int32_t kDirect = 1;
+
+// As INetwork::GetConnectType tells it.
+int32_t ConnectTypeOf(int32_t proxy_type) {
+  switch (proxy_type) {
+    case kSocks5Proxy: return 2;
+    case kHttpProxy: return 4;
+    case kSystemProxy: return 5;
+    default: return kDirect;
+  }
+}
 
 // The first lists in the life of the process: later ones change nothing that the
 // user would have to be told.
 bool AreFirstLists() {
   static std::atomic_flag told;
   return !told.test_and_set();
-}
-
-// Of a proxy that is given as an address. Without a host or a port it is none.
-ProxySettings ToSettings(const TProxy& proxy, uint32_t ip) {
-  ProxySettings settings;
-  if (ip == 0 || proxy.port <= 0 || proxy.port > 65535) return settings;
-  settings.type = proxy.type;
-  settings.address = {ip, static_cast<uint16_t>(proxy.port)};
-  settings.user = base::WideToUTF8(proxy.user);
-  settings.password = base::WideToUTF8(proxy.password);
-  return settings;
-}
-
-ProxySettings AsAddressed(const TProxy& proxy) {
-  return ToSettings(proxy, zenmo::StringToSockAddr(base::WideToUTF8(proxy.host)));
 }
 
 }  // namespace
@@ -111,21 +104,21 @@ bool NetworkImpl::SetProxy(const TProxy& proxy) {
   std::lock_guard hold(config_mutex_);
   if (proxy == proxy_) return false;
   proxy_ = proxy;
-  if (proxy.type != kNoProxy && proxy.type != kHttpProxy && proxy.type != kSystemProxy) {
-    return false;
-  }
-  http_stacks_.SetProxy(proxy);
-  return true;
+  proxies_.Choose(proxy);
+  if (start_runner_) start_runner_->PostTask(FROM_HERE, [this] { ApplyProxySettings(); });
+  return proxy.type == kNoProxy || proxy.type == kHttpProxy || proxy.type == kSystemProxy;
 }
 
 int32_t NetworkImpl::TestProxy(TProxy proxy, int32_t timeout_ms) {
   if (proxy.type == kSystemProxy && !ReadSystemProxy(&proxy)) return 1;  // there is none to fail
   if (!IsRunning()) return -1;
+  ProxySettings settings = ToProxySettings(proxy);
+  LookUpAddress(&settings);
   bool works = false;
-  if (proxy.type == kSocks5Proxy) {
-    works = Socks5UdpAssociation::Open(AsAddressed(proxy), stopping_) != nullptr;
-  } else if (proxy.type == kHttpProxy || proxy.type == kSystemProxy) {
-    works = url_requester_.ProbeProxy(MakeEffectiveProxy(proxy), timeout_ms);
+  if (settings.type == kSocks5Proxy) {
+    works = Socks5UdpAssociation::Open(settings, stopping_) != nullptr;
+  } else if (settings.type == kHttpProxy || settings.type == kSystemProxy) {
+    works = url_requester_.ProbeProxy(settings, timeout_ms);
   }
   return works ? 1 : -1;
 }
@@ -133,7 +126,7 @@ int32_t NetworkImpl::TestProxy(TProxy proxy, int32_t timeout_ms) {
 bool NetworkImpl::Post(uint32_t type_or_command, zenmo::SocketAddress address, uint64_t serial,
                        std::span<const uint8_t> data, const TProxy* proxy, bool force_udp) {
   return poster_.Post(type_or_command, address, data, force_udp, serial,
-                      proxy ? std::optional(AsAddressed(*proxy)) : std::nullopt);
+                      proxy ? std::optional(ToProxySettings(*proxy)) : std::nullopt);
 }
 
 void NetworkImpl::SetStatusChangedCallback(StatusChangedFn fn, void* context) {
@@ -168,7 +161,11 @@ bool NetworkImpl::Start() {
   if (start_thread_.IsRunning()) return true;
   stopping_ = false;
   if (!start_thread_.Start()) return false;
-  start_thread_.task_runner()->PostTask(FROM_HERE, [this] { ThreadMain(); });
+  {
+    std::lock_guard hold(config_mutex_);
+    start_runner_ = start_thread_.task_runner();
+    start_runner_->PostTask(FROM_HERE, [this] { ThreadMain(); });
+  }
   diagnostics_.communicate_log().LogEvent("start");
   return true;
 }
@@ -184,6 +181,7 @@ void NetworkImpl::Stop() {
   RequestStop();
   // It starts the others, so it ends first.
   start_thread_.Stop();
+  socks5_timer_.Stop();
   engine_.Stop();
   started_ = false;
   neighbourhood_.StopRelayClient();
@@ -246,61 +244,47 @@ uint16_t NetworkImpl::BindPorts(const NetworkConfig& config) {
 }
 
 void NetworkImpl::ApplyProxySettings() {
-  planner_.SetSystemProxy(FindSystemProxy());
-  const TProxy proxy = GetProxy();
-  const ProxySettings effective = proxy.type == kSystemProxy ? planner_.system_proxy()
-                                  : proxy.type == kNoProxy   ? ProxySettings()
-                                                             : MakeEffectiveProxy(proxy);
-  planner_.SetEffectiveProxy(effective);
-  switch (proxy.type) {
-    case kNoProxy:
-      planner_.SetRoute(true, false);
-      connect_type_ = kDirect;
-      break;
-    case kSocks5Proxy:
-      // Without an agreement datagrams go directly.
-      planner_.SetRoute(true, udp_.AssociateSocks5(effective, stopping_));
-      connect_type_ = kThroughSocks5;
-      break;
-    case kHttpProxy:
-      planner_.SetRoute(false, effective.type != kNoProxy);
-      connect_type_ = kThroughHttpProxy;
-      break;
-    case kSystemProxy:
-      planner_.SetRoute(false, planner_.has_system_proxy());
-      connect_type_ = kThroughSystemProxy;
-      break;
+  const TProxy chosen = GetProxy();
+  proxies_.Choose(chosen);
+  ProxySettings proxy = proxies_.chosen();
+  LookUpAddress(&proxy);
+  proxies_.SetAddressOf(proxy.host, proxy.address.ip);
+
+  socks5_timer_.Stop();
+  udp_.DropSocks5Relay();
+  if (proxy.type == kSocks5Proxy) {
+    KeepSocks5Relay();
+    socks5_timer_.Start(FROM_HERE, kLookForSocks5, [this] { KeepSocks5Relay(); });
   }
+  connect_type_ = ConnectTypeOf(chosen.type);
 }
 
-ProxySettings NetworkImpl::FindSystemProxy() {
-  TProxy proxy{kSystemProxy};
-  return ReadSystemProxy(&proxy) ? MakeEffectiveProxy(proxy) : ProxySettings();
+// Its agreement ends with a TCP connection: when the proxy restarts, or a laptop sleeps.
+void NetworkImpl::KeepSocks5Relay() {
+  if (udp_.HasSocks5Relay()) return;
+  proxies_.set_relays_udp(false);
+  proxies_.set_relays_udp(udp_.AssociateSocks5(proxies_.chosen(), stopping_));
 }
 
-ProxySettings NetworkImpl::MakeEffectiveProxy(const TProxy& proxy) {
-  return ToSettings(proxy, proxy.host.empty() ? 0 : LookUp(base::WideToUTF8(proxy.host)));
-}
-
-// 0 when there is no answer, or the object stops before it comes.
-uint32_t NetworkImpl::LookUp(const std::string& host) {
-  if (base::EqualsIgnoreCase(host, "localhost")) return zenmo::StringToSockAddr("127.0.0.1");
+// Waits, but not beyond a stop. Without an answer the address stays 0.
+void NetworkImpl::LookUpAddress(ProxySettings* proxy) {
+  if (proxy->host.empty() || proxy->address.ip != 0) return;
   struct Answer {
     base::WaitableEvent arrived{true, false};
     std::atomic<uint32_t> ip{0};
   };
   const auto answer = std::make_shared<Answer>();
   dns_.Resolve(
-      host,
+      proxy->host,
       [answer](uint32_t ip) {
         answer->ip = ip == AsyncDns::kNoAddress ? 0 : ip;
         answer->arrived.Signal();
       },
       true);
   while (!answer->arrived.TimedWait(kLookForStop)) {
-    if (stopping_) return 0;
+    if (stopping_) return;
   }
-  return answer->ip;
+  proxy->address.ip = answer->ip;
 }
 
 void NetworkImpl::StartUpdates() {
@@ -319,7 +303,7 @@ void NetworkImpl::OnServersReady(const std::string& url) {
   if (stopping_ || !AreFirstLists()) return;
   TellStatus(kNetworkReady);
   LookUpHttpGateway();
-  neighbourhood_.alive_watch().Start(planner_.GetProxyAddressInUse(), url, &dns_);
+  neighbourhood_.alive_watch().Start(proxies_.GetAddressInUse(), url, &dns_);
   neighbourhood_.upnp_helper().Start(http_.main_port());
   PublishTryCounts();
 }

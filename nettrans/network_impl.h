@@ -87,9 +87,8 @@ class NetworkImpl {
   bool DoStart();
   uint16_t BindPorts(const NetworkConfig& config);
   void ApplyProxySettings();
-  ProxySettings FindSystemProxy();
-  ProxySettings MakeEffectiveProxy(const TProxy& proxy);
-  uint32_t LookUp(const std::string& host);
+  void KeepSocks5Relay();
+  void LookUpAddress(ProxySettings* proxy);
   void StartUpdates();
 
   // On the thread that updates the server lists.
@@ -114,6 +113,8 @@ class NetworkImpl {
   void* status_context_ = nullptr;
   TryCountsCallback try_counts_callback_;
 
+  scoped_refptr<base::SequencedTaskRunner> start_runner_;  // of the latest start
+
   std::atomic<int32_t> client_version_;
   std::atomic<int32_t> connect_type_{0};
   std::atomic<int32_t> local_port_{0};
@@ -127,8 +128,9 @@ class NetworkImpl {
   Servers servers_;
   SeafileStrategy seafile_{&servers_};
   Diagnostics diagnostics_{&servers_};
-  HttpStacks http_stacks_{&servers_, &serials_, [this] { return IsRunning(); }};
-  CommandPlanner planner_{&servers_};
+  ProxyRoute proxies_;
+  HttpStacks http_stacks_{&servers_, &proxies_, &serials_, [this] { return IsRunning(); }};
+  CommandPlanner planner_{&servers_, &proxies_};
   MessageObservers observers_;
   UdpClient udp_;
   HttpClient http_{[this](RecvPackage message) { OnReceive(std::move(message)); }};
@@ -139,6 +141,7 @@ class NetworkImpl {
   CommandSender sender_{&engine_, &planner_, &poster_, &serials_, &diagnostics_};
   UrlRequester url_requester_{&engine_, &planner_, &servers_, &serials_, &diagnostics_.calls()};
   Neighbourhood neighbourhood_;
+  base::Timer socks5_timer_;  // the start thread's
   base::Thread start_thread_{"NetworkStart"};
 };
 

@@ -135,6 +135,27 @@ std::vector<ServerEntry> Servers::ResolveUrlHost(const std::string& host, uint16
   return answers_.Add(host, std::move(sources), {http_port, https_port});
 }
 
+std::vector<ServerEntry> Servers::ResolveUrl(const GURL& url, bool through_proxy) {
+  if (!url.SchemeIsHTTPOrHTTPS()) return {};
+  const auto port = static_cast<uint16_t>(url.EffectiveIntPort());
+  const bool https = url.SchemeIs("https");
+  std::vector<ServerEntry> answers = ResolveUrlHost(url.host(), https ? 0 : port, https ? port : 0);
+  if (https || !through_proxy) return answers;
+
+  std::vector<ServerEntry> named;
+  for (ServerEntry& answer : answers) {
+    if (zenmo::StringToSockAddr(answer.host) != 0 && !answer.headerHost.empty()) {
+      answer.host = answer.headerHost;
+      answer.httpPort = port;
+    }
+    const bool is_new = std::ranges::none_of(named, [&](const ServerEntry& known) {
+      return known.host == answer.host && known.httpPort == answer.httpPort;
+    });
+    if (is_new) named.push_back(std::move(answer));
+  }
+  return named;
+}
+
 bool Servers::SetUrlHostResult(const ServerItemInfo& server, bool success) {
   return answers_.SetResult(HostKeyOf(server.headerHost), server, success);
 }

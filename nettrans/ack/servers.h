@@ -15,6 +15,7 @@
 #include "nettrans/ack/host_answer_cache.h"
 #include "nettrans/ack/server_lists.h"
 #include "nettrans/ack/servers_requester.h"
+#include "platform/net/gurl.h"
 
 namespace zenmo_network::detail {
 
@@ -58,6 +59,9 @@ class Servers {
   // is always among the answers.
   std::vector<ServerEntry> ResolveUrlHost(const std::string& host, uint16_t http_port,
                                           uint16_t https_port);
+  // The same for a URL. A proxy goes where the URL of a plain request points, whatever our Host
+  // header says: `through_proxy` gives such a request names in place of listed addresses.
+  std::vector<ServerEntry> ResolveUrl(const GURL& url, bool through_proxy);
   // Tells how an answer did: the next resolution offers it earlier or later.
   // False for one that ResolveUrlHost didn't give.
   bool SetUrlHostResult(const ServerItemInfo& server, bool success);

@@ -169,7 +169,7 @@ bool CommandEngine::CheckTimeout(CommandPackage* package) {
     return true;
   }
   // A command needs at least its own number.
-  if (package->data.empty() && package->path.empty() && !package->probe) {
+  if (package->data.empty() && package->askedFor.url.empty() && !package->probe) {
     FinishPackage(package, NetworkError::kTimedOut);
     return true;
   }
@@ -206,13 +206,16 @@ void CommandEngine::RunAttempt(CommandPackage* package) {
 bool CommandEngine::ResolveAttemptAddress(CommandPackage* package) {
   if (package->destServer.ip != 0) return true;  // redirected within its server
   if (package->hostName.empty()) {
-    uint16_t http_port;
-    uint16_t https_port;
-    if (!ParseHttpUrl(package->attempt.host, &package->hostName, &http_port, &https_port)) {
+    const GURL host = ParseHttpUrl(package->attempt.host);
+    if (!host.is_valid()) {
       package->responseCode = -1;
       return true;
     }
-    if (package->destServer.port == 0) package->destServer.port = http_port;
+    if (http_->PassProxy()) return true;
+    package->hostName = host.host();
+    if (package->destServer.port == 0) {
+      package->destServer.port = static_cast<uint16_t>(host.EffectiveIntPort());
+    }
     dns_->Prefetch(package->hostName);
   }
   // Asked first: the answer may come in between.
@@ -356,7 +359,7 @@ void CommandEngine::TakeReplyFor(Pending::iterator entry, const RecvPackage& mes
 // code tells whether the message is an answer to it.
 bool CommandEngine::GoesOnAfter(CommandPackage* package, const RecvPackage& message) {
   // A command to a host and port takes any status for its answer.
-  const bool has_url = !package->path.empty();
+  const bool has_url = !package->http.url.empty();
   if (has_url ? !IsGoodAnswer(message) : !message.validPackage) {
     FailAttempt(package);
     if (!package->plan.empty() && !UploadFailed(*package)) return true;

@@ -57,7 +57,8 @@ class CommandEngineTest : public testing::Test {
   UdpClient udp_{[this](RecvPackage message) {
     if (!engine_.HandleReply(message)) engine_.QueueReceived(std::move(message));
   }};
-  CommandPlanner planner_{&servers_};
+  ProxyRoute proxies_;
+  CommandPlanner planner_{&servers_, &proxies_};
   HttpClient http_{nullptr};
   HttpAttempts attempts_{&http_, &planner_, &servers_};
   CommandEngine engine_{&udp_, &attempts_, &dns_, &servers_, &diagnostics_};

@@ -55,7 +55,8 @@ class AttemptQueue {
 
 // The part of an HTTP request that a redirect changes.
 struct HttpContent {
-  std::string url;  // empty for a command
+  std::string url;     // empty for a command
+  uint16_t port = 80;  // that goes with the name of the host
   HttpPairs parameters;
   HttpPairs headers;
   std::optional<HttpUpload> upload;
@@ -82,7 +83,6 @@ struct CommandPackage {
   // doesn't wait out an attempt that has failed.
   bool destIsServer = true;
 
-  std::string path;      // of the caller's URL, if there is one
   HttpContent askedFor;  // every attempt starts from it
   HttpContent http;      // of the attempt that runs
   std::optional<ProxyProbe> probe;

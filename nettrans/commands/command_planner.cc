@@ -52,43 +52,6 @@ bool IsLargeCommand(int32_t command_id) {
 
 void SetTransmissionOverride(int32_t value) { transmission_override = value; }
 
-void CommandPlanner::SetRoute(bool udp_usable, bool use_proxy) {
-  udp_usable_ = udp_usable;
-  use_proxy_ = use_proxy;
-}
-
-void CommandPlanner::SetSystemProxy(const ProxySettings& proxy) {
-  std::lock_guard hold(proxies_mutex_);
-  system_proxy_ = proxy;
-}
-
-ProxySettings CommandPlanner::system_proxy() const {
-  std::lock_guard hold(proxies_mutex_);
-  return system_proxy_;
-}
-
-void CommandPlanner::SetEffectiveProxy(const ProxySettings& proxy) {
-  std::lock_guard hold(proxies_mutex_);
-  effective_proxy_ = proxy;
-}
-
-std::optional<ProxySettings> CommandPlanner::HttpProxyFor(uint32_t send_type) const {
-  const bool asked_for = send_type & kThroughProxy;
-  if (!asked_for && !use_proxy_) return std::nullopt;
-  std::lock_guard hold(proxies_mutex_);
-  const ProxySettings& proxy =
-      asked_for && (send_type & kBySystemProxy) ? system_proxy_ : effective_proxy_;
-  if (proxy.type == kNoProxy || proxy.type == kSocks5Proxy) return std::nullopt;
-  return proxy;
-}
-
-uint32_t CommandPlanner::GetProxyAddressInUse() const {
-  if (!use_proxy_) return 0;
-  std::lock_guard hold(proxies_mutex_);
-  const uint32_t ip = effective_proxy_.address.ip;
-  return ip != 0 ? ip : http_gateway_.load().ip;
-}
-
 void CommandPlanner::OnCommand35(zenmo::SocketAddress sender) const {
   if (servers_->HasServer(35, sender.ip)) last_command_35_source = sender;
 }
@@ -109,13 +72,14 @@ int32_t CommandPlanner::GetTryCount(int32_t command_id) const {
   const int32_t count = static_cast<int32_t>(GetServersForCommand(0, command_id).size());
   if (count == 0) return 0;
   if (GoesByUdpOnly(command_id)) return 2 * count;
-  return 3 * count + (udp_usable_ ? 0 : 1);
+  return 3 * count + (udp_usable() ? 0 : 1);
 }
 
 uint32_t CommandPlanner::MakeSendTypeBase() const {
-  if (!use_proxy_) return udp_usable_ ? kByUdp : kByHttp;
-  if (udp_usable_) return kByUdp | kThroughProxy;
-  return kByHttp | kThroughProxy | (has_system_proxy() ? uint32_t{kBySystemProxy} : 0);
+  if (udp_usable()) return kByUdp | (proxies_->relays_udp() ? uint32_t{kThroughProxy} : 0);
+  const std::optional<ProxySettings> proxy = proxies_->ForOwnClient();
+  if (!proxy) return kByHttp;
+  return kByHttp | kThroughProxy | (proxy->type == kSystemProxy ? uint32_t{kBySystemProxy} : 0);
 }
 
 std::vector<CommandAttempt> CommandPlanner::BuildAttemptPlan(int32_t filter_id, int32_t command_id,

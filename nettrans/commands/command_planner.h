@@ -2,13 +2,11 @@
 #pragma once
 
 #include <atomic>
-#include <mutex>
-#include <optional>
 #include <vector>
 
 #include "nettrans/ack/servers.h"
 #include "nettrans/commands/command_package.h"
-#include "nettrans/common/proxy_settings.h"
+#include "nettrans/proxy/proxy_route.h"
 
 namespace zenmo_network::detail {
 
@@ -26,22 +24,12 @@ void SetTransmissionOverride(int32_t value);
 // From any thread.
 class CommandPlanner {
  public:
-  explicit CommandPlanner(const Servers* servers) : servers_(servers) {}
+  // Neither is owned.
+  CommandPlanner(const Servers* servers, const ProxyRoute* proxies)
+      : servers_(servers), proxies_(proxies) {}
 
-  // What the proxy settings allow.
-  void SetRoute(bool udp_usable, bool use_proxy);
-  bool udp_usable() const { return udp_usable_; }
-  // The one that kBySystemProxy means; of type kNoProxy when the system has none.
-  void SetSystemProxy(const ProxySettings& proxy);
-  ProxySettings system_proxy() const;
-  bool has_system_proxy() const { return system_proxy().type != kNoProxy; }
-  // The configured one, or the system's when that is what is configured.
-  void SetEffectiveProxy(const ProxySettings& proxy);
-  // What an HTTP request of this send type goes through.
-  std::optional<ProxySettings> HttpProxyFor(uint32_t send_type) const;
-  // The address that all traffic passes while a proxy is in use: the proxy's, or else the
-  // gateway's. 0 without a proxy.
-  uint32_t GetProxyAddressInUse() const;
+  const ProxyRoute& proxies() const { return *proxies_; }
+  bool udp_usable() const { return proxies_->udp_usable(); }
   // The server that takes commands for all others when UDP can't be used.
   void SetHttpGateway(zenmo::SocketAddress gateway) { http_gateway_ = gateway; }
   bool has_http_gateway() const { return http_gateway_.load().port != 0; }
@@ -64,12 +52,8 @@ class CommandPlanner {
 
  private:
   const Servers* const servers_;
-  std::atomic<bool> udp_usable_{true};
-  std::atomic<bool> use_proxy_{false};
+  const ProxyRoute* const proxies_;
   std::atomic<zenmo::SocketAddress> http_gateway_{};
-  mutable std::mutex proxies_mutex_;
-  ProxySettings system_proxy_;
-  ProxySettings effective_proxy_;
 };
 
 }  // namespace zenmo_network::detail

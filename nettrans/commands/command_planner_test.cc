@@ -31,7 +31,8 @@ class CommandPlannerTest : public testing::Test {
   }
 
   Servers servers_;
-  CommandPlanner planner_{&servers_};
+  ProxyRoute proxies_;
+  CommandPlanner planner_{&servers_, &proxies_};
 };
 
 TEST_F(CommandPlannerTest, TriesUdpTwiceAndThenHttp) {
@@ -40,7 +41,7 @@ TEST_F(CommandPlannerTest, TriesUdpTwiceAndThenHttp) {
               ElementsAre("1.1.1.1:10/70000003/3000", "1.1.1.1:10/70000003/3000",
                           "1.1.1.1:11/71000001/6000", "name:21/71000001/6000"));
   EXPECT_EQ(planner_.GetTryCount(3), 6);
-  planner_.SetRoute(true, true);
+  proxies_.set_relays_udp(true);
   EXPECT_EQ(Plan(planner_, 3, 100)[0], "1.1.1.1:10/70000203/3000");
   EXPECT_THAT(Plan(planner_, 4, 100), ElementsAre());
   EXPECT_EQ(planner_.GetTryCount(4), 0);
@@ -48,7 +49,7 @@ TEST_F(CommandPlannerTest, TriesUdpTwiceAndThenHttp) {
 
 TEST_F(CommandPlannerTest, TriesHttpFirstWhereUdpIsClosed) {
   Serve(3);
-  planner_.SetRoute(false, false);
+  proxies_.Choose({kHttpProxy});
   planner_.SetHttpGateway({zenmo::StringToSockAddr("9.9.9.9"), 99});
   EXPECT_THAT(Plan(planner_, 3, 100),
               ElementsAre("1.1.1.1:11/71000001/6000", "1.1.1.1:11/71000001/6000",
@@ -59,7 +60,7 @@ TEST_F(CommandPlannerTest, TriesHttpFirstWhereUdpIsClosed) {
 
 TEST_F(CommandPlannerTest, SendsSomeCommandsByUdpAlone) {
   Serve(128);
-  planner_.SetRoute(false, true);
+  proxies_.Choose({kHttpProxy, L"1.2.3.4", 80});
   EXPECT_THAT(Plan(planner_, 128, 100),
               ElementsAre("1.1.1.1:10/70000003/3000", "1.1.1.1:10/70000003/3000",
                           "name:20/70000003/3000", "name:20/70000003/3000"));

@@ -10,10 +10,7 @@ namespace {
 using zenmo::NetworkError;
 
 constexpr uint32_t kCrc32Datagram = uint32_t{kByUdp} | kWithCrc32;
-
-uint32_t CommandByHttp(const CommandPlanner& planner) {
-  return kByHttp | kFramedCommand | (planner.has_system_proxy() ? uint32_t{kBySystemProxy} : 0);
-}
+constexpr uint32_t kCommandByHttp = uint32_t{kByHttp} | kFramedCommand;
 
 }  // namespace
 
@@ -30,7 +27,7 @@ bool CommandPoster::Post(uint32_t type_or_command, zenmo::SocketAddress address,
   if (!GoesByUdp(type_or_command, force_udp)) {
     return http_->Post({.send_type = type_or_command,
                         .destination = address,
-                        .proxy = proxy ? proxy : planner_->HttpProxyFor(type_or_command),
+                        .proxy = proxy ? proxy : planner_->proxies().ForOwnClient(),
                         .reuse_key = proxy ? 0 : serial,
                         .caller = {.serial = proxy ? serial : fresh_serial},
                         .body = data});
@@ -67,9 +64,7 @@ bool CommandPoster::PostToServer(int32_t filter_id, int32_t command_id, Bytes da
 
   const std::vector<ServerEntry> servers = planner_->GetServersForCommand(filter_id, command_id);
   if (servers.empty()) return false;
-  const uint32_t type = *used == 0   ? command_id
-                        : *used == 4 ? CommandByHttp(*planner_)
-                                     : kCrc32Datagram;
+  const uint32_t type = *used == 0 ? command_id : *used == 4 ? kCommandByHttp : kCrc32Datagram;
   return Post(type, AddressOf(servers[0], type), data, false);
 }
 
@@ -80,7 +75,7 @@ bool CommandPoster::PostToServerAuto(int32_t filter_id, int32_t command_id, Byte
     type = planner_->MakeSendTypeBase() |
            TransmissionTypeOf(command_id, static_cast<int32_t>(data.size()));
   } else if (kind == 3) {
-    type = CommandByHttp(*planner_);
+    type = kCommandByHttp;
   }
   const std::vector<ServerEntry> servers = planner_->GetServersForCommand(filter_id, command_id);
   if (servers.empty()) return false;

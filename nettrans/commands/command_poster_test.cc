@@ -16,8 +16,9 @@ TEST(CommandPoster, RepliesInTheFrameOfTheRequest) {
   UdpClient udp(nullptr);
   ASSERT_TRUE(udp.Start(0));
   Servers servers;
-  CommandPlanner planner(&servers);
-  planner.SetRoute(false, false);  // a reply goes by UDP even so
+  ProxyRoute proxies;
+  CommandPlanner planner(&servers, &proxies);
+  proxies.Choose({kHttpProxy});  // a reply goes by UDP even so
   SerialSource serials;
   HttpClient http(nullptr);
   CommandLog log;

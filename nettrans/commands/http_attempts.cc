@@ -1,19 +1,30 @@
 #include "nettrans/commands/http_attempts.h"
 
 #include "nettrans/common/http_url.h"
+#include "platform/base/strings.h"
 
 namespace zenmo_network::detail {
 namespace {
 
 constexpr int kMostRedirects = 20;
 
-bool HaveSameServer(const std::string& one, const std::string& other) {
-  std::string host[2];
-  uint16_t port[2];
-  uint16_t https_port;
-  return ParseHttpUrl(one, &host[0], &port[0], &https_port) &&
-         ParseHttpUrl(other, &host[1], &port[1], &https_port) && host[0] == host[1] &&
-         port[0] == port[1];
+std::string WithPort(const std::string& host, uint16_t port) {
+  return port == 80 || port == 0 ? host : host + ':' + std::to_string(port);
+}
+
+// Whom the request is for. A proxy goes to the server of that name; a server that is asked
+// directly chooses its site by it.
+std::string HostNameOf(const CommandPackage& package, bool through_proxy) {
+  const CommandAttempt& attempt = package.attempt;
+  if (package.probe) return package.probe->host;
+  if (through_proxy && package.destServer.ip == 0) return WithPort(attempt.host, attempt.port);
+  return package.destIsServer ? "" : WithPort(attempt.headerHost, package.http.port);
+}
+
+// What the caller meant for the host that it named.
+bool IsForOneHost(const std::string& header) {
+  const std::string name = base::ToLowerASCII(header);
+  return name == "authorization" || name == "cookie" || name == "host";
 }
 
 }  // namespace
@@ -23,7 +34,7 @@ bool HttpAttempts::Send(CommandPackage* package) const {
   OutgoingRequest request{
       .send_type = package->attempt.sendType,
       .destination = package->destServer,
-      .proxy = planner_->HttpProxyFor(package->attempt.sendType),
+      .proxy = package->probe ? package->probe->proxy : planner_->proxies().ForOwnClient(),
       .reuse_key = content.sessionID,
       .caller = {.serial = package->serial, .receiver = package->observer},
       .headers = content.headers,
@@ -31,17 +42,14 @@ bool HttpAttempts::Send(CommandPackage* package) const {
       .body = package->data,
       .upload = content.upload,
   };
+  request.host_name = HostNameOf(*package, request.proxy.has_value());
   package->tickets.push_back(request.caller.ticket);
-  if (package->probe) {
-    request.proxy = package->probe->proxy;
-    request.host_name = package->probe->host;
-  }
   return content.url.empty() ? client_->Post(request)
                              : client_->PostUrl(content.url, std::move(request));
 }
 
 void HttpAttempts::ReportUrlHostResult(const CommandPackage& package, bool success) const {
-  // After a redirect the attempt's host is a URL, perhaps with a password, and no listed server.
+  // After a redirect the attempt's host is no listed server.
   if (package.probe || package.http.redirects > 0) return;
   const CommandAttempt& attempt = package.attempt;
   servers_->SetUrlHostResult({attempt.host, attempt.headerHost, 0, attempt.port, 0}, success);
@@ -51,11 +59,17 @@ bool HttpAttempts::FollowRedirect(CommandPackage* package, const RecvPackage& an
   HttpContent& content = package->http;
   if (++content.redirects > kMostRedirects || HasLineBreak(answer.location)) return false;
   const std::string url = JoinUrl(content.url, answer.location);
-  if (HaveSameServer(content.url, url)) {
+  const GURL from = ParseHttpUrl(content.url);
+  const GURL to = ParseHttpUrl(url);
+  if (to.host() == from.host() && to.EffectiveIntPort() == from.EffectiveIntPort()) {
     content.sessionID = answer.sessionID;
   } else {
     content.sessionID = 0;
-    package->destServer = {};
+    content.port = static_cast<uint16_t>(to.EffectiveIntPort());
+    std::erase_if(content.headers, [](const auto& header) { return IsForOneHost(header.first); });
+    package->attempt.host = package->attempt.headerHost = to.host();
+    package->attempt.port = content.port;
+    package->destServer = {0, content.port};
     package->hostName.clear();
   }
   // The next server must not learn a password that was meant for this one.
@@ -63,8 +77,6 @@ bool HttpAttempts::FollowRedirect(CommandPackage* package, const RecvPackage& an
   content.url = url;
   content.parameters.clear();
   content.upload.reset();
-  package->attempt.host = url;
-  package->attempt.port = 0;
   package->attempt.state = CommandAttempt::kResolving;
   return true;
 }

@@ -72,9 +72,7 @@ NetworkError UrlRequester::NonblockingHttpWithHostPort(const std::string& host, 
   package->serial = command.serial;
   package->data = command.data;
   package->serialResultFn = std::move(command.completion);
-  const std::string authority = port == 80 ? host : host + ":" + std::to_string(port);
-  package->askedFor.headers = {{"Host", authority}};
-  InitHttpTimeoutControl(authority, package.get());
+  InitHttpTimeoutControl(host + ":" + std::to_string(port), package.get());
   calls_->CountCall();
   return Enqueue(package);
 }
@@ -92,7 +90,6 @@ bool UrlRequester::ProbeProxy(const ProxySettings& proxy, int32_t timeout_ms) {
     CORE_LOG(WARNING) << "An HTTP proxy can't be tested without the setting LOGIN_HOST";
     return false;
   }
-  if (proxy.type == kNoProxy) return false;
   const auto package = std::make_shared<CommandPackage>();
   package->serial = serials_->Next();
   package->commandID = kByHttp | kHttpGet | kProxyProbe | kThroughProxy;
@@ -111,18 +108,20 @@ bool UrlRequester::ProbeProxy(const ProxySettings& proxy, int32_t timeout_ms) {
 
 std::shared_ptr<CommandPackage> UrlRequester::NewUrlPackage(const Request& request) {
   const auto package = NewPackage(kUrlRequest, request.get, request.keep_alive, request.timeout_ms);
-  if (request.url.empty() || !ParseHttpUrlParts(request.url, &package->path, nullptr) ||
-      ForgesLines(request) || (HasFile(request) && !request.body.empty())) {
+  if (!ParseHttpUrl(request.url).is_valid() || ForgesLines(request) ||
+      (HasFile(request) && !request.body.empty())) {
     return nullptr;
   }
   package->serial = serials_->Next();
   package->data = request.body;
   package->observer = request.observer;
-  package->askedFor = {request.url, request.parameters, request.headers};
-  package->askedFor.sessionID = request.session_id;
+  package->askedFor = {.url = request.url,
+                       .parameters = request.parameters,
+                       .headers = request.headers,
+                       .sessionID = request.session_id};
   if (HasFile(request)) package->askedFor.upload = *request.upload;
-  package->http = package->askedFor;
   InitHttpTimeoutControl(request.url, package.get());
+  package->http = package->askedFor;
   return package;
 }
 
@@ -142,13 +141,10 @@ std::shared_ptr<CommandPackage> UrlRequester::NewPackage(uint32_t content, bool 
 // Every attempt gets the caller's whole time.
 void UrlRequester::InitHttpTimeoutControl(const std::string& url, CommandPackage* package) const {
   Log("InitHttpTimeoutControl", "url=" + WithoutLogin(url));
-  std::string host;
-  uint16_t http_port;
-  uint16_t https_port;
-  std::vector<ServerEntry> answers;
-  if (ParseHttpUrl(url, &host, &http_port, &https_port)) {
-    answers = servers_->ResolveUrlHost(host, http_port, https_port);
-  }
+  const GURL parsed = ParseHttpUrl(url);
+  package->askedFor.port = static_cast<uint16_t>(parsed.EffectiveIntPort());
+  const std::vector<ServerEntry> answers =
+      servers_->ResolveUrl(parsed, planner_->proxies().ForOwnClient().has_value());
   for (const ServerEntry& answer : answers) {
     package->plan.Append({0, static_cast<uint32_t>(package->commandID), package->timeoutMs,
                           answer.host, answer.headerHost, answer.httpPort});

@@ -7,19 +7,6 @@
 namespace zenmo_network::detail {
 namespace {
 
-constexpr std::string_view kHttp = "http://";
-constexpr std::string_view kHttps = "https://";
-
-// False when there is a scheme inside the text and none in front.
-bool TakeScheme(std::string_view* url, bool* https) {
-  *https = url->starts_with(kHttps);
-  if (!*https && !url->starts_with(kHttp)) {
-    return url->find(kHttp) == url->npos && url->find(kHttps) == url->npos;
-  }
-  url->remove_prefix((*https ? kHttps : kHttp).size());
-  return true;
-}
-
 bool IsLetterOrDigit(char c) {
   return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
 }
@@ -32,48 +19,12 @@ size_t SchemeLength(std::string_view url) {
 
 }  // namespace
 
-bool ParseHttpUrl(std::string_view url, std::string* host, uint16_t* http_port,
-                  uint16_t* https_port) {
-  bool https;
-  if (!TakeScheme(&url, &https)) return false;
-  url = url.substr(0, url.find('/'));
-
-  // What stands before the last "@" is a login, never the host.
-  const size_t at = url.rfind('@');
-  if (at == 0) return false;
-  if (at != url.npos) url.remove_prefix(at + 1);
-
-  const size_t colon = url.find(':');
-  unsigned port = 80;
-  if (colon != url.npos && (!base::StringToUint(url.substr(colon + 1), &port) || port > 65535)) {
-    return false;
-  }
-  if (url.empty() || colon == 0) return false;
-  const bool is_https_port = https && colon != url.npos;
-  *host = url.substr(0, colon);
-  *http_port = static_cast<uint16_t>(is_https_port ? 0 : port);
-  *https_port = static_cast<uint16_t>(is_https_port ? port : 0);
-  return true;
-}
-
-bool ParseHttpUrlParts(std::string_view url, std::string* path, std::string* scheme) {
-  bool https;
-  if (!TakeScheme(&url, &https)) return false;
-  const size_t slash = url.find('/');
-  if (slash == 0) return false;
-  *path = slash == url.npos ? "/" : url.substr(slash);
-  if (scheme) *scheme = https ? "https" : "http";
-  return true;
-}
-
-bool SplitHttpUrl(std::string_view url, std::string* path, std::string* host) {
-  if (!url.starts_with(kHttp) || !ParseHttpUrlParts(url, path, nullptr)) return false;
-  path->resize(std::min(path->find('#'), path->size()));  // a server never gets the fragment
-  url.remove_prefix(kHttp.size());
-  url = url.substr(0, url.find('/'));
-  if (const size_t at = url.rfind('@'); at != url.npos) url.remove_prefix(at + 1);
-  *host = url;
-  return !host->empty();
+GURL ParseHttpUrl(std::string_view url) {
+  const size_t scheme = SchemeLength(url);
+  if (url.substr(scheme).starts_with('/')) return GURL();
+  // First: a password may hold an "@", too.
+  const GURL parsed((scheme > 0 ? "" : "http://") + WithoutLogin(url));
+  return parsed.SchemeIsHTTPOrHTTPS() ? parsed : GURL();
 }
 
 std::string JoinUrl(std::string_view url, std::string_view location) {
@@ -92,7 +43,7 @@ std::string JoinUrl(std::string_view url, std::string_view location) {
 
 std::string WithoutLogin(std::string_view url) {
   const size_t authority = SchemeLength(url);
-  const size_t at = url.substr(0, url.find('/', authority)).rfind('@');
+  const size_t at = url.substr(0, url.find_first_of("/?#", authority)).rfind('@');
   if (at == url.npos) return std::string(url);
   return std::string(url.substr(0, authority)).append(url.substr(at + 1));
 }

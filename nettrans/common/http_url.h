@@ -1,30 +1,17 @@
-// The parts of an HTTP address that the core needs.
+// Reads, joins and writes HTTP addresses.
 #pragma once
 
-#include <cstdint>
 #include <string>
 #include <string_view>
 
 #include "nettrans/include/network_callbacks.h"
+#include "platform/net/gurl.h"
 
 namespace zenmo_network::detail {
 
-// "[http://][user@]host[:port][/path]" in parts; a URL without a scheme is HTTP.
-// The port of an HTTPS URL goes to `https_port`, the other one is 0. Without a
-// port the answer is 80 and 0, for either scheme. False, with nothing stored, for
-// a scheme that stands only inside the text, a part that is missing and a port that
-// is no number.
-bool ParseHttpUrl(std::string_view url, std::string* host, uint16_t* http_port,
-                  uint16_t* https_port);
-
-// The path with its query, "/" for none, and "http" or "https"; `scheme` may be
-// null. False for a scheme that stands only inside the text, and for a path
-// without a host before it.
-bool ParseHttpUrlParts(std::string_view url, std::string* path, std::string* scheme);
-
-// The path and "host[:port]" of a URL that begins with "http://", as a request names them;
-// false for others.
-bool SplitHttpUrl(std::string_view url, std::string* path, std::string* host);
+// Of an HTTP or HTTPS address; a text without a scheme is HTTP. Invalid for other schemes, and
+// without a host.
+GURL ParseHttpUrl(std::string_view url);
 
 // Where a redirect from `url` leads. A location without a scheme is relative.
 std::string JoinUrl(std::string_view url, std::string_view location);

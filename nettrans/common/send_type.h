@@ -6,7 +6,8 @@
 namespace zenmo_network::detail {
 
 // The top byte is the transport. The low byte is the transmission type of a
-// datagram, or what an HTTP request carries.
+// datagram, or what an HTTP request carries. Which proxy it passes is ProxyRoute's choice; the
+// bits only tell of it.
 enum SendType : uint32_t {
   kByUdp = 0x70000000,
   kByHttp = 0x71000000,
@@ -18,7 +19,7 @@ enum SendType : uint32_t {
   kProxyProbe = 0x1000,
   kHttpGet = 0x2000,
   kKeepAlive = 0x4000,
-  kBySystemProxy = 0x8000,  // with kThroughProxy: in place of the configured one
+  kBySystemProxy = 0x8000,  // with kThroughProxy: that is the system's
 };
 
 inline bool IsHttp(uint32_t send_type) { return send_type >> 24 == kByHttp >> 24; }

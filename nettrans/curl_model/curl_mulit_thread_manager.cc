@@ -24,11 +24,6 @@ void CUrlMulitThreadManager::StopAll() {
   manager_thread_.Stop();
 }
 
-void CUrlMulitThreadManager::SetProxy(const TProxy& proxy) {
-  std::lock_guard hold(mutex_);
-  proxy_ = proxy;
-}
-
 bool CUrlMulitThreadManager::StartRequest(CurlTaskRequest request, CurlReceiver receiver) {
   const Record record = std::make_shared<CurlRequestRecord>();
   record->receiver = std::move(receiver);
@@ -62,7 +57,6 @@ bool CUrlMulitThreadManager::Dispatch(CurlTaskRequest request, CurlRequestRecord
     chosen = threads_.emplace(next_thread_number_++, std::move(thread)).first;
   }
   record->thread_number = chosen->first;
-  request.proxy = proxy_;
   chosen->second->AddTask(std::move(request));
   return true;
 }

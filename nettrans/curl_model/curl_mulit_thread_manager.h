@@ -34,8 +34,6 @@ class CUrlMulitThreadManager final : private CUrlMulitTaskThread::Delegate {
   // Drops all requests without ending them, and joins all threads.
   void StopAll();
 
-  // For the transfers that start from now on.
-  void SetProxy(const TProxy& proxy);
   void SetObserver(IHttpQualityObserver* observer) { observer_.Set(observer); }
 
   // False when the pool is stopped or no thread can be made. After true the receiver
@@ -78,7 +76,6 @@ class CUrlMulitThreadManager final : private CUrlMulitTaskThread::Delegate {
 
   std::mutex mutex_;
   bool running_ = false;
-  TProxy proxy_;
   std::map<int32_t, std::unique_ptr<CUrlMulitTaskThread>> threads_;
   int32_t next_thread_number_ = 0;
   std::map<uint32_t, Record> requests_;

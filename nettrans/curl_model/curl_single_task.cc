@@ -6,9 +6,7 @@
 #include "nettrans/common/bytes_of.h"
 #include "nettrans/common/core_log.h"
 #include "nettrans/common/raw_deflate_writer.h"
-#include "nettrans/neighbourhood/probes/system_proxy.h"
 #include "nettrans/own_http/codec/body_frame.h"
-#include "platform/base/encodings.h"
 #include "platform/net/gurl.h"
 
 namespace zenmo_network::detail {
@@ -45,7 +43,7 @@ CURL* SingleTaskData::CreateEasy() {
   easy_ = curl::NewEasy();
   if (!easy_) return nullptr;
   SetUrl();
-  if (!SetProxy()) return nullptr;
+  if (!curl::SetProxy(easy_, request_.proxy)) return nullptr;
   curl_easy_setopt(easy(), CURLOPT_CONNECTTIMEOUT, kTimeoutSeconds);
   curl_easy_setopt(easy(), CURLOPT_LOW_SPEED_LIMIT, 1L);
   curl_easy_setopt(easy(), CURLOPT_LOW_SPEED_TIME, kTimeoutSeconds);
@@ -84,24 +82,6 @@ void SingleTaskData::SetUrl() {
     }
   }
   curl_easy_setopt(easy(), CURLOPT_URL, curl::EscapeUrl(url).c_str());
-}
-
-bool SingleTaskData::SetProxy() {
-  TProxy proxy = request_.proxy;
-  const bool has_proxy = proxy.type == kHttpProxy ||
-                         (proxy.type == kSystemProxy && GetSystemProxy(&proxy.host, &proxy.port));
-  if (!has_proxy || proxy.host.empty()) return curl::SetProxy(easy_, "");
-  if (!curl::SetProxy(easy_, base::WideToUTF8(proxy.host) + ':' + std::to_string(proxy.port))) {
-    return false;
-  }
-  if (!proxy.user.empty()) {
-    curl_easy_setopt(easy(), CURLOPT_PROXYUSERNAME, base::WideToUTF8(proxy.user).c_str());
-  }
-  if (!proxy.password.empty()) {
-    curl_easy_setopt(easy(), CURLOPT_PROXYPASSWORD, base::WideToUTF8(proxy.password).c_str());
-  }
-  curl_easy_setopt(easy(), CURLOPT_HTTPPROXYTUNNEL, 1L);
-  return true;
 }
 
 void SingleTaskData::SetUpReceiving() {

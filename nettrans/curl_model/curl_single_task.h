@@ -41,7 +41,6 @@ class SingleTaskData {
   bool is_https() const { return request_.scheme == "https"; }
 
   void SetUrl();
-  bool SetProxy();
   void AppendRequestHeaders();
   void SetUpGet();
   bool SetUpPost();

@@ -9,7 +9,7 @@
 
 #include "nettrans/curl_model/stream_queue.h"
 #include "nettrans/include/network_callbacks.h"
-#include "nettrans/include/network_config.h"
+#include "platform/net/curl.h"
 
 namespace zenmo_network::detail {
 
@@ -35,10 +35,10 @@ struct CurlTaskRequest {
   std::optional<std::string> post_body;  // none for a GET
   int32_t body_mode = kPlainMode;
   std::vector<CurlServerEntry> servers;  // the first is the current one; never empty
+  curl::Proxy proxy;
 
   // Set by the pool.
   uint32_t id = 0;  // stays through retries
-  TProxy proxy;
   std::shared_ptr<std::atomic<bool>> stopped;
   std::shared_ptr<StreamQueue> stream;  // without one the body is collected
 };

@@ -9,6 +9,7 @@
 #include "nettrans/include/http_quality.h"
 #include "platform/base/callback.h"
 #include "platform/base/time.h"
+#include "platform/net/curl.h"
 #include "platform/net/gurl.h"
 
 namespace nettrans_http {
@@ -36,6 +37,7 @@ struct AckHttpRequest {
   base::Callback<void(const AckHttpResponse&)> completion;  // may be empty
   HeaderMap headers;
   std::string body;
+  curl::Proxy proxy;
   DataCallback data_callback;
   base::Callback<void(int32_t error, int32_t status)> stream_done_callback;
 };
@@ -47,7 +49,8 @@ struct AckHttpAttempt {
   GURL url;               // with the server for its host
   HeaderMap headers;
   std::shared_ptr<const std::string> post_body;  // null for a GET
-  DataCallback data_callback;                    // without one the body is collected
+  curl::Proxy proxy;
+  DataCallback data_callback;  // without one the body is collected
   base::Callback<void(AckHttpResponse, const zenmo_network::NetQualityStatData&)> completion;
   base::TimeDelta timeout = base::TimeDelta::FromSeconds(6);  // without any data
 };

@@ -24,6 +24,7 @@ Quality::ResultClass Classify(net::Error error, int status, bool response_starte
 UrlRequestRunner::UrlRequestRunner(net::URLRequestContext* context, const AckHttpAttempt& attempt)
     : delegate_(attempt), request_(context->CreateRequest(attempt.url, &delegate_)) {
   request_->set_upload(attempt.post_body);
+  request_->set_proxy(attempt.proxy);
   net::HttpRequestHeaders headers;
   for (const auto& [name, value] : attempt.headers) headers.SetHeader(name, value);
   request_->SetExtraRequestHeaders(std::move(headers));

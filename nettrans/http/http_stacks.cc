@@ -31,8 +31,9 @@ AckHttpRequest PlainRequest(int32_t method, std::string body, HttpCompletion com
 
 }  // namespace
 
-HttpStacks::HttpStacks(Servers* servers, SerialSource* serials, std::function<bool()> is_running)
-    : servers_(servers), serials_(serials), is_running_(std::move(is_running)) {
+HttpStacks::HttpStacks(Servers* servers, const ProxyRoute* proxies, SerialSource* serials,
+                       std::function<bool()> is_running)
+    : servers_(servers), proxies_(proxies), serials_(serials), is_running_(std::move(is_running)) {
   controller_.Initialize();
 }
 
@@ -122,7 +123,8 @@ NetworkError HttpStacks::StartUrlRequest(const std::string& url, const HttpPairs
                                          AckHttpRequest request) {
   if (HasLineBreak(url) || HasLineBreak(headers)) return NetworkError::kBadUrl;
   request.request_id = serials_->Next();
-  request.url = GURL(url);
+  request.url = ParseHttpUrl(url);
+  request.proxy = ProxyInUse();
   for (const auto& [name, value] : headers) request.headers[name] = value;
   return controller_.StartRequest(std::move(request)) ? NetworkError::kOk : NetworkError::kBadUrl;
 }
@@ -130,23 +132,23 @@ NetworkError HttpStacks::StartUrlRequest(const std::string& url, const HttpPairs
 NetworkError HttpStacks::StartCurlRequest(const std::string& url, CurlTaskRequest request,
                                           CurlReceiver receiver) {
   if (HasLineBreak(url) || HasLineBreak(request.headers)) return NetworkError::kBadUrl;
-  request.servers = ResolveCurlServers(url);
-  if (request.servers.empty() || !ParseHttpUrlParts(url, &request.path, &request.scheme)) {
-    return NetworkError::kBadUrl;
+  const GURL parsed = ParseHttpUrl(url);
+  request.proxy = ProxyInUse();
+  for (const ServerEntry& answer :
+       servers_->ResolveUrl(parsed, !request.proxy.host_and_port.empty())) {
+    request.servers.push_back({answer.host, answer.headerHost, answer.httpPort, answer.httpsPort});
   }
+  if (request.servers.empty()) return NetworkError::kBadUrl;
+  request.scheme = parsed.SchemeIs("https") ? "https" : "http";
+  request.path = parsed.PathForRequest();
   return pool_.StartRequest(std::move(request), std::move(receiver)) ? NetworkError::kOk
                                                                      : NetworkError::kNotRunning;
 }
 
-std::vector<CurlServerEntry> HttpStacks::ResolveCurlServers(const std::string& url) const {
-  CurlServerEntry asked;
-  if (!ParseHttpUrl(url, &asked.host, &asked.httpPort, &asked.httpsPort)) return {};
-  std::vector<CurlServerEntry> entries;
-  for (const ServerEntry& answer :
-       servers_->ResolveUrlHost(asked.host, asked.httpPort, asked.httpsPort)) {
-    entries.push_back({answer.host, answer.headerHost, answer.httpPort, answer.httpsPort});
-  }
-  return entries;
+curl::Proxy HttpStacks::ProxyInUse() const {
+  const std::optional<ProxySettings> proxy = proxies_->ForHttp();
+  if (!proxy) return {};
+  return {proxy->HostAndPort(), proxy->user, proxy->password};
 }
 
 }  // namespace zenmo_network::detail

@@ -9,6 +9,7 @@
 #include "nettrans/commands/serial_source.h"
 #include "nettrans/curl_model/curl_mulit_thread_manager.h"
 #include "nettrans/http/ack_http_controller.h"
+#include "nettrans/proxy/proxy_route.h"
 
 namespace zenmo_network::detail {
 
@@ -19,7 +20,8 @@ class HttpStacks {
   using NetworkError = zenmo::NetworkError;
 
   // `is_running`: whether the network has started and isn't stopping.
-  HttpStacks(Servers* servers, SerialSource* serials, std::function<bool()> is_running);
+  HttpStacks(Servers* servers, const ProxyRoute* proxies, SerialSource* serials,
+             std::function<bool()> is_running);
 
   // Of the pool. The URL request stack runs from the construction until Finalize.
   void Start();
@@ -27,7 +29,6 @@ class HttpStacks {
   void Finalize() { controller_.Finalize(); }
 
   void SelectUrlRequestStack(bool selected) { url_stack_selected_ = selected; }
-  void SetProxy(const TProxy& proxy) { pool_.SetProxy(proxy); }
   void SetHttpObserver(IHttpQualityObserver* observer);
   void SetRegistryStore(IRegistryStore* store) { controller_.SetRegistryStore(store); }
 
@@ -51,9 +52,11 @@ class HttpStacks {
                                nettrans_http::AckHttpRequest request);
   NetworkError StartCurlRequest(const std::string& url, CurlTaskRequest request,
                                 CurlReceiver receiver);
-  std::vector<CurlServerEntry> ResolveCurlServers(const std::string& url) const;
+  // Empty for none.
+  curl::Proxy ProxyInUse() const;
 
   Servers* const servers_;
+  const ProxyRoute* const proxies_;
   SerialSource* const serials_;
   const std::function<bool()> is_running_;
   std::atomic<bool> url_stack_selected_{false};

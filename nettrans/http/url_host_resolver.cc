@@ -9,28 +9,26 @@ using zenmo_network::ServerItemInfo;
 // The host of a URL, with the port of its scheme.
 ServerItemInfo ServerOf(const GURL& url) {
   const bool https = url.SchemeIs("https");
-  const int port = url.IntPort() > 0 ? url.IntPort() : https ? 443 : 80;
   ServerItemInfo server{url.host(), url.host()};
-  (https ? server.httpsPort : server.httpPort) = static_cast<uint16_t>(port);
+  (https ? server.httpsPort : server.httpPort) = static_cast<uint16_t>(url.EffectiveIntPort());
   return server;
 }
 
 }  // namespace
 
 std::deque<AckHttpAttempt> UrlHostResolver::BuildAttempts(const AckHttpRequest& request) const {
-  if (!request.url.SchemeIsHTTPOrHTTPS()) return {};
   std::shared_ptr<const std::string> post_body;
   if (request.method == kMethodPost) post_body = std::make_shared<std::string>(request.body);
 
   std::deque<AckHttpAttempt> attempts;
-  const ServerItemInfo asked = ServerOf(request.url);
   for (const ServerEntry& answer :
-       servers_->ResolveUrlHost(asked.host, asked.httpPort, asked.httpsPort)) {
+       servers_->ResolveUrl(request.url, !request.proxy.host_and_port.empty())) {
     AckHttpAttempt attempt{.request_id = request.request_id,
                            .host_name = answer.headerHost,
                            .url = request.url.WithHost(answer.host),
                            .headers = request.headers,
-                           .post_body = post_body};
+                           .post_body = post_body,
+                           .proxy = request.proxy};
     if (attempt.url.HostIsIPAddress() && !answer.headerHost.empty()) {
       attempt.headers["Host"] = answer.headerHost;
     }

@@ -53,8 +53,8 @@ struct INetwork : IUnknown {
   // and the two fields of the library are taken over all the same.
   virtual bool SetConfig(const zenmo_network::NetworkConfig& config) = 0;
   virtual void GetProxy(zenmo_network::TProxy* proxy) = 0;
-  // Takes effect at the next start, in the curl pool at once. False for the proxy in
-  // force, and for type 1, which is stored nevertheless.
+  // For all that is sent from now on. False for the proxy in force, and for type 1, which is
+  // taken nevertheless. HTTP goes directly with type 1, as without a proxy.
   virtual bool SetProxy(const zenmo_network::TProxy& proxy) = 0;
   virtual void SetForceTransfer(bool force) = 0;
   // 1 when the proxy works, else -1. Waits for its answer.
@@ -191,7 +191,7 @@ struct INetwork : IUnknown {
   //
   // With enableBaselibHttpLibrary the URL request stack serves them instead, until the
   // last release drops them; only the two POSTs need a started network. It sends fields
-  // as the query, and ignores proxy and body mode.
+  // as the query, and ignores the body mode.
   virtual NetworkError NonblockingCUrlGet(const std::string& url, int32_t body_mode,
                                           const HttpPairs& headers,
                                           zenmo_network::HttpCompletion completion) = 0;

@@ -8,10 +8,8 @@ void AliveWatch::Start(uint32_t proxy_ip, const std::string& url, AsyncDns* dns)
   if (started_.exchange(true)) return;
   if (proxy_ip != 0) return probe_->set_target(proxy_ip);
 
-  std::string host;
-  uint16_t http_port;
-  uint16_t https_port;
-  if (!ParseHttpUrl(url, &host, &http_port, &https_port) || host.empty()) return;
+  const std::string host = ParseHttpUrl(url).host();
+  if (host.empty()) return;
   dns->Resolve(
       host,
       [probe = probe_](uint32_t ip) { probe->set_target(ip == AsyncDns::kNoAddress ? 0 : ip); },

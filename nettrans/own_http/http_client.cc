@@ -68,7 +68,9 @@ bool HttpClient::Post(const OutgoingRequest& request) {
 
 bool HttpClient::PostUrl(const std::string& url, OutgoingRequest request) {
   CORE_LOG(INFO) << "zenmo_network::detail::HttpClient::PostUrl url=" << WithoutLogin(url);
-  return SplitHttpUrl(url, &request.uri, &request.host_name) && Post(request);
+  const GURL parsed = ParseHttpUrl(url);
+  request.uri = parsed.PathForRequest();
+  return parsed.SchemeIs("http") && Post(request);
 }
 
 bool HttpClient::SendResponse(const RecvPackage& request, const HttpPairs& headers,

@@ -48,7 +48,7 @@ class HttpClient {
   // After true the receive callback gets one package under the caller's serial.
   // PrepareRequest tells what is refused.
   bool Post(const OutgoingRequest& request);
-  // With the path and the host of a URL; false unless it begins with "http://".
+  // With the path of a URL; false for HTTPS.
   bool PostUrl(const std::string& url, OutgoingRequest request);
   // Answers a peer, in the kind of frame that it sent. False for a request without a
   // frame, and when its connection is gone.

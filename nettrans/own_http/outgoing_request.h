@@ -7,8 +7,8 @@
 #include <span>
 
 #include "common/http_stream_receiver.h"
-#include "nettrans/common/proxy_settings.h"
 #include "nettrans/own_http/codec/multipart_form_builder.h"
+#include "nettrans/proxy/proxy_settings.h"
 #include "platform/base/ref_counted.h"
 
 namespace zenmo_network::detail {

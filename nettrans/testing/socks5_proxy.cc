@@ -10,11 +10,11 @@
 namespace nettrans_testing {
 namespace {
 
-base::ScopedFD BindLoopback(int type, zenmo::SocketAddress* address) {
+base::ScopedFD BindLoopback(int type, uint16_t port, zenmo::SocketAddress* address) {
   base::ScopedFD socket(::socket(AF_INET, type | SOCK_CLOEXEC, 0));
-  sockaddr_in system{};
-  system.sin_family = AF_INET;
-  system.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  const int on = 1;  // the connections of a proxy before it may still hold the port
+  setsockopt(socket.get(), SOL_SOCKET, SO_REUSEADDR, &on, sizeof(on));
+  sockaddr_in system = zenmo::ToSockaddrIn({htonl(INADDR_LOOPBACK), port});
   socklen_t size = sizeof(system);
   if (bind(socket.get(), reinterpret_cast<sockaddr*>(&system), size) != 0 ||
       getsockname(socket.get(), reinterpret_cast<sockaddr*>(&system), &size) != 0) {
@@ -27,8 +27,8 @@ base::ScopedFD BindLoopback(int type, zenmo::SocketAddress* address) {
 }  // namespace
 
 Socks5Proxy::Socks5Proxy(Options options) : options_(std::move(options)) {
-  listener_ = BindLoopback(SOCK_STREAM, &address_);
-  relay_ = BindLoopback(SOCK_DGRAM, &relay_address_);
+  listener_ = BindLoopback(SOCK_STREAM, options_.port, &address_);
+  relay_ = BindLoopback(SOCK_DGRAM, 0, &relay_address_);
   listen(listener_.get(), 5);
   thread_ = std::thread([this] { Run(); });
 }

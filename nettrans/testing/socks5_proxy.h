@@ -19,6 +19,7 @@ class Socks5Proxy {
     uint8_t result = 0;      // of the association
     bool in_pieces = false;  // sends its answers byte by byte
     bool silent = false;     // accepts and never answers
+    uint16_t port = 0;       // 0 is any
   };
 
   explicit Socks5Proxy(Options options);

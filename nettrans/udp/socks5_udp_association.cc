@@ -3,6 +3,7 @@
 #include <arpa/inet.h>
 #include <errno.h>
 #include <netinet/in.h>
+#include <netinet/tcp.h>
 #include <poll.h>
 #include <sys/socket.h>
 
@@ -53,7 +54,17 @@ class Connection final : public zenmo::Socks5Channel {
     return true;
   }
 
-  base::ScopedFD Take() { return std::move(socket_); }
+  // Hands over the socket, which from now on notices when the other end is gone.
+  base::ScopedFD Take() {
+    const auto set = [this](int level, int option, int value) {
+      setsockopt(socket_.get(), level, option, &value, sizeof(value));
+    };
+    set(SOL_SOCKET, SO_KEEPALIVE, 1);
+    set(IPPROTO_TCP, TCP_KEEPIDLE, 30);
+    set(IPPROTO_TCP, TCP_KEEPINTVL, 10);
+    set(IPPROTO_TCP, TCP_KEEPCNT, 3);
+    return std::move(socket_);
+  }
 
  private:
   bool WaitFor(short event) {
@@ -105,6 +116,12 @@ std::unique_ptr<Socks5UdpAssociation> Socks5UdpAssociation::Open(
     return nullptr;
   }
   return std::unique_ptr<Socks5UdpAssociation>(new Socks5UdpAssociation(connection.Take(), relay));
+}
+
+bool Socks5UdpAssociation::IsAlive() const {
+  char unexpected;
+  const ssize_t count = recv(connection_.get(), &unexpected, 1, MSG_DONTWAIT);
+  return count > 0 || (count < 0 && errno == EAGAIN);
 }
 
 }  // namespace zenmo_network::detail

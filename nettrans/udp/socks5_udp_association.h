@@ -5,7 +5,7 @@
 #include <atomic>
 #include <memory>
 
-#include "nettrans/common/proxy_settings.h"
+#include "nettrans/proxy/proxy_settings.h"
 #include "platform/base/files.h"
 
 namespace zenmo_network::detail {
@@ -19,6 +19,8 @@ class Socks5UdpAssociation {
 
   // Where datagrams go, and come from.
   zenmo::SocketAddress relay() const { return relay_; }
+  // False once the proxy has closed the connection, or has been out of reach for a minute.
+  bool IsAlive() const;
 
  private:
   Socks5UdpAssociation(base::ScopedFD connection, zenmo::SocketAddress relay)

@@ -115,6 +115,23 @@ bool UdpClient::AssociateSocks5(const ProxySettings& proxy, const std::atomic<bo
   return true;
 }
 
+bool UdpClient::HasSocks5Relay() {
+  std::lock_guard hold(socket_mutex_);
+  if (association_ && association_->IsAlive()) return true;
+  DropRelay();
+  return false;
+}
+
+void UdpClient::DropSocks5Relay() {
+  std::lock_guard hold(socket_mutex_);
+  DropRelay();
+}
+
+void UdpClient::DropRelay() {
+  if (socket_) socket_->SetRelay({});
+  association_ = nullptr;
+}
+
 void UdpClient::OnReadable(const UdpSocket& socket) {
   uint8_t buffer[kLargestDatagram + UdpSocket::kRelayHeader];
   for (int i = 0; i < kAtOnce; ++i) {

@@ -58,9 +58,12 @@ class UdpClient {
   int32_t SendAndWait(zenmo::SocketAddress to, uint64_t serial, std::span<const uint8_t> payload,
                       void* reply, int32_t* reply_length);
 
-  // From now on until Stop everything goes through the proxy's relay. False when
-  // the proxy refuses; then nothing changes.
+  // From now on everything goes through the proxy's relay. False when the proxy refuses;
+  // then nothing changes.
   bool AssociateSocks5(const ProxySettings& proxy, const std::atomic<bool>& stopping);
+  // False when there is no relay, or none any more. Then everything goes directly.
+  bool HasSocks5Relay();
+  void DropSocks5Relay();
 
  private:
   struct Waiter {
@@ -69,6 +72,7 @@ class UdpClient {
   };
 
   std::shared_ptr<UdpSocket> socket() const;
+  void DropRelay();  // with the socket's lock
   bool SendFragments(const UdpSocket& socket, zenmo::SocketAddress to, uint64_t serial,
                      std::span<const uint8_t> payload);
   void OnReadable(const UdpSocket& socket);

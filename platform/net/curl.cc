@@ -70,11 +70,19 @@ Multi NewMulti() {
   return Multi(curl_multi_init());
 }
 
-bool SetProxy(const Easy& easy, const std::string& proxy) {
-  return curl_easy_setopt(easy.get(), CURLOPT_PROXYTYPE, static_cast<long>(CURLPROXY_HTTP)) ==
-             CURLE_OK &&
-         curl_easy_setopt(easy.get(), CURLOPT_PROXY, proxy.c_str()) == CURLE_OK &&
-         curl_easy_setopt(easy.get(), CURLOPT_NOPROXY, "") == CURLE_OK;
+bool SetProxy(const Easy& easy, const Proxy& proxy) {
+  const auto set = [&easy](CURLoption option, auto value) {
+    return curl_easy_setopt(easy.get(), option, value) == CURLE_OK;
+  };
+  const auto text = [](const std::string& value) {
+    return value.empty() ? nullptr : value.c_str();
+  };
+  return set(CURLOPT_PROXYTYPE, static_cast<long>(CURLPROXY_HTTP)) &&
+         set(CURLOPT_PROXY, proxy.host_and_port.c_str()) && set(CURLOPT_NOPROXY, "") &&
+         // What answers the CONNECT is no response to the request.
+         set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L) &&
+         set(CURLOPT_PROXYUSERNAME, text(proxy.user)) &&
+         set(CURLOPT_PROXYPASSWORD, text(proxy.password));
 }
 
 void ConnectTo(const Easy& easy, const std::string& name, const std::string& address,

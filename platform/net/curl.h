@@ -58,8 +58,14 @@ void Initialize();
 Easy NewEasy();
 Multi NewMulti();
 
-// "host:port" of an HTTP proxy, or empty for none, whatever the environment says.
-bool SetProxy(const Easy& easy, const std::string& proxy);
+// "host:port" of an HTTP proxy, or empty for none, whatever the environment says. HTTPS goes
+// through a tunnel, and plain HTTP as a request to the proxy.
+struct Proxy {
+  std::string host_and_port;
+  std::string user;
+  std::string password;
+};
+bool SetProxy(const Easy& easy, const Proxy& proxy);
 
 // For a URL whose host is a name: connects to `address` instead, while the
 // certificate is still checked against the name. Redirects to other hosts go their

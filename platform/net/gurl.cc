@@ -42,6 +42,11 @@ bool GURL::HostIsIPAddress() const {
   return host_.starts_with('[') || inet_pton(AF_INET, host_.c_str(), &address) == 1;
 }
 
+int GURL::EffectiveIntPort() const {
+  if (port_ > 0) return port_;
+  return SchemeIs("http") ? 80 : SchemeIs("https") ? 443 : -1;
+}
+
 GURL GURL::WithHost(std::string_view host) const {
   if (host.empty()) return {};
   GURL other = *this;

@@ -21,6 +21,10 @@ class GURL {
   bool HostIsIPAddress() const;
   // -1 for none, and for the default port of the scheme.
   int IntPort() const { return port_; }
+  // With the default port of HTTP and HTTPS; -1 for none.
+  int EffectiveIntPort() const;
+  // With the query, as a request names it.
+  const std::string& PathForRequest() const { return path_; }
 
   // The same URL on another host.
   GURL WithHost(std::string_view host) const;

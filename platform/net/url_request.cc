@@ -36,7 +36,7 @@ void URLRequest::Start() {
 bool URLRequest::OpenTransfer() {
   easy_ = curl::NewEasy();
   CURL* const handle = easy_.get();
-  if (!handle || !curl::SetProxy(easy_, "")) return false;
+  if (!handle || !curl::SetProxy(easy_, proxy_)) return false;
 
   GURL url = url_;
   const GURL named("https://" + headers_.GetHeader("Host"));

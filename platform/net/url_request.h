@@ -55,6 +55,7 @@ class URLRequest {
 
   // Before Start. Without an upload, which may be empty, the method is GET.
   void set_upload(std::shared_ptr<const std::string> body) { upload_ = std::move(body); }
+  void set_proxy(curl::Proxy proxy) { proxy_ = std::move(proxy); }
   void SetExtraRequestHeaders(HttpRequestHeaders headers) { headers_ = std::move(headers); }
   void Start();
 
@@ -103,6 +104,7 @@ class URLRequest {
   CURLM* const multi_;
   HttpRequestHeaders headers_;
   std::shared_ptr<const std::string> upload_;
+  curl::Proxy proxy_;
 
   curl::StringList header_lines_;
   curl::StringList connect_to_;

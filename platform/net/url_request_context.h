@@ -1,5 +1,5 @@
 // Carries URL requests on the thread that made it, whose message loop is of TYPE_IO.
-// They share its connections. There is no proxy, no cache and no cookie store.
+// They share its connections. There is no cache and no cookie store.
 #pragma once
 
 #include <memory>

@@ -4,7 +4,7 @@
 #include "common/socket_address.h"
 #include "nettrans/neighbourhood/probes/adapter_list.h"
 #include "nettrans/neighbourhood/probes/routes.h"
-#include "nettrans/neighbourhood/probes/system_proxy.h"
+#include "nettrans/proxy/system_proxy.h"
 #include "tests/support/stay_off_the_network.h"
 #include "tests/support/virtual_network.h"
 

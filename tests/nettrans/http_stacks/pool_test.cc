@@ -3,7 +3,6 @@
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "tests/nettrans/http_stacks/stack_host.h"
-#include "tests/support/servers/tinyproxy.h"
 #include "tests/support/threads.h"
 #include "tests/support/waiting.h"
 
@@ -75,31 +74,6 @@ TEST(CurlPool, EndsAPostInAnUnknownModeAndRunsTheNext) {
   EXPECT_EQ(host.Post(echo.Url(), large, {}, 1), (Answer{0, 200, large}));
   EXPECT_EQ(echo.WaitForRequests(1)[0].Header("Expect"), std::nullopt);
   EXPECT_THAT(host.Attempts(), ElementsAre("0"));
-}
-
-TEST(CurlPool, TunnelsThroughItsProxyAndPrintsNothing) {
-  const test::Tinyproxy proxy("name", "secret");
-  ScriptedServer server(HttpAnswer(200, "ok"));
-  const std::string connect = "CONNECT 127.0.0.1:" + std::to_string(server.port());
-  const ScopedVariable ignored("no_proxy", "*");
-  const ScopedVariable system("http_proxy", "127.0.0.1:" + std::to_string(proxy.port()));
-  StackHost host(Stack::kPool);
-
-  testing::internal::CaptureStderr();
-  host->SetProxy({zenmo_network::kHttpProxy, L"127.0.0.1", proxy.port(), L"name", L"secret"});
-  const Answer answer = host.Get(server.Url());
-  EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
-  EXPECT_EQ(answer, (Answer{0, 200, "ok"}));
-  EXPECT_THAT(proxy.WaitForRequests(1), ElementsAre(StartsWith(connect)));
-
-  host->SetProxy({zenmo_network::kSystemProxy, L"", 0, L"name", L"secret"});
-  EXPECT_EQ(host.Get(server.Url()), (Answer{0, 200, "ok"}));
-  EXPECT_THAT(proxy.WaitForRequests(2).back(), StartsWith(connect));
-
-  host->SetProxy({zenmo_network::kHttpProxy, L"127.0.0.1", proxy.port(), L"name", L"wrong"});
-  EXPECT_NE(host.Get(server.Url()).result, 0);
-  host->SetProxy({});
-  EXPECT_EQ(host.Get(server.Url()), (Answer{0, 200, "ok"}));
 }
 
 TEST(CurlPool, HasASecondThreadWhile64RequestsAreOpen) {

@@ -89,10 +89,8 @@ TEST(UrlRequestStack, TriesWithoutTheUserAgentOnceInItsLife) {
 
 TEST(UrlRequestStack, SendsOnlyTheHeadersOfTheAttempt) {
   ScriptedServer server("HTTP/1.1 100 Continue\r\n\r\n" + HttpAnswer(200, "ok"));
-  const test::ReservedPort dead;
   Download download;
   StackHost host(Stack::kUrlRequests);
-  host->SetProxy({zenmo_network::kHttpProxy, L"127.0.0.1", dead.number()});
   const std::string large = Counted(2'000'000);
   EXPECT_EQ(host.Get(server.Url(), {{"B", "old"}, {"Accept", "a/b"}, {"B", ""}}),
             (Answer{0, 200, "ok"}));

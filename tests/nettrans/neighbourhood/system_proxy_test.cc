@@ -27,7 +27,7 @@ TEST_F(SystemProxyTest, TakesThePlaceOfUdpAndOfTheRelayClient) {
   WaitUntil([&] { return client->GetConnectType() == 5; });
   EXPECT_FALSE(client->IsUdpAvailable());
   const auto& planner = client->GetNetworkImpl()->planner();
-  EXPECT_EQ(planner.system_proxy().address, Address("127.0.0.1", proxy_.port()));
+  EXPECT_EQ(planner.proxies().chosen().address, Address("127.0.0.1", proxy_.port()));
   EXPECT_EQ(planner.MakeSendTypeBase(), 0x71008200u);
 
   client.LogIn(0);

@@ -3,8 +3,10 @@
 #include <poll.h>
 #include <sys/socket.h>
 
+#include "nettrans/testing/configuration_server.h"
 #include "tests/nettrans/own_http/http_host.h"
 #include "tests/support/servers/nginx.h"
+#include "tests/support/stay_off_the_network.h"
 
 namespace nettrans_testing {
 namespace {
@@ -135,6 +137,50 @@ TEST(UrlRequest, BeginsEachAttemptFromTheCallersRequest) {
     EXPECT_EQ(request.Header("Host"), "127.0.0.9:" + std::to_string(last.port()));
     EXPECT_EQ(request.Header("Referer"), std::nullopt);
   }
+}
+
+TEST(UrlRequest, NamesPagesAsServersReadThem) {
+  const test::Nginx nginx({.directives = R"(
+      absolute_redirect off;
+      location = /moved { return 302 "/new page"; }
+      location / { return 200 $request_uri; })"});
+  const std::string server = nginx.Url("");
+  const std::pair<std::string, std::string> cases[] = {
+      {server + "/a b?c d#e", "/a%20b?c%20d"},
+      {server + "?x=1", "/?x=1"},
+      {server.substr(7) + "/plain", "/plain"},
+      {server + "/moved", "/new%20page"},
+  };
+  HttpHost host;
+  for (const auto& [url, page] : cases) EXPECT_EQ(host.Get(url), (HttpOutcome{0, 200, page}));
+}
+
+TEST(UrlRequest, AsksAnotherNameOfItsHostForThatName) {
+  ScriptedServer server(HttpAnswer(200, "page"));
+  ConfigurationServer lists({.url_host_map = R"([{"host_key":"127.0.0.9","version":"1",
+                                                  "url_hosts":[{"url_host":"localhost"}]}])"});
+  setenv("ZENMO_CONFIGURATION_HOST", lists.host().c_str(), 1);
+  const std::string port = ":" + std::to_string(server.port());
+  EXPECT_EQ(HttpHost().Get("http://127.0.0.9" + port), (HttpOutcome{0, 200, "page"}));
+  EXPECT_EQ(server.WaitForRequests(1)[0].Header("Host"), "localhost" + port);
+  test::StayOffTheNetwork();
+}
+
+TEST(UrlRequest, TakesNoSecretsToAnotherHost) {
+  ScriptedServer elsewhere(HttpAnswer(200, ""), "127.0.0.2");
+  ScriptedServer first([&](const HttpRequest& request, TcpConnection& client) {
+    client.Send(RedirectTo(request.target == "/old" ? "/new" : elsewhere.Url()));
+    return ScriptedServer::kClose;
+  });
+  HttpHost().Fetch(first.Url("/old"), {.headers = {{"authorization", "secret"},
+                                                   {"Cookie", "secret"},
+                                                   {"Host", "first.test"},
+                                                   {"X-Player", "1"}}});
+  EXPECT_EQ(first.WaitForRequests(2)[1].Header("Cookie"), "secret");
+  const HttpRequest request = elsewhere.WaitForRequests(1)[0];
+  EXPECT_THAT(request.head, testing::Not(HasSubstr("secret")));
+  EXPECT_EQ(request.Header("Host"), elsewhere.Url("").substr(7));
+  EXPECT_EQ(request.Header("X-Player"), "1");
 }
 
 void GetAMovedPageWithALogin() {

@@ -37,6 +37,8 @@ TEST(TestServers, TinyproxyAsksForItsLogin) {
   EXPECT_EQ(server.WaitForRequests(1)[0].body, "a=1");
   EXPECT_THAT(proxy.WaitForRequests(1), testing::ElementsAre("POST " + server.Url() + " HTTP/1.1"));
   EXPECT_EQ(Curl(through + "-U name:wrong " + server.Url()), "failed");
+  EXPECT_EQ(Curl(through + "-U name:secret -p " + server.Url()), "failed")
+      << "a tunnel that isn't for HTTPS";
 }
 
 TEST(TestServers, PipeWirePlaysOnTheSinkThatIsNamed) {

@@ -1,4 +1,4 @@
-// An HTTP proxy on 127.0.0.1 that also tunnels to any port.
+// An HTTP proxy on 127.0.0.1 that tunnels to port 443 alone, as company proxies do.
 #pragma once
 
 #include "tests/support/servers/server_process.h"
@@ -7,8 +7,10 @@ namespace test {
 
 class Tinyproxy {
  public:
-  // Without a user it asks for no login. Both hold letters and digits only.
-  explicit Tinyproxy(const std::string& user = "", const std::string& password = "");
+  // Without a user it asks for no login. Both hold letters and digits only. A server that
+  // can't have port 443 tells its own one.
+  explicit Tinyproxy(const std::string& user = "", const std::string& password = "",
+                     uint16_t https_port = 443);
 
   uint16_t port() const { return process_.port(); }
 

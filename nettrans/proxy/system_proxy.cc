@@ -1,4 +1,4 @@
-#include "nettrans/neighbourhood/probes/system_proxy.h"
+#include "nettrans/proxy/system_proxy.h"
 
 #include <cstdlib>
 #include <string_view>
@@ -26,7 +26,9 @@ std::string_view HostAndPortOf(std::string_view url) {
 
 }  // namespace
 
-bool GetSystemProxy(std::wstring* host, int32_t* port) {
+bool ReadSystemProxy(TProxy* proxy) {
+  proxy->host.clear();
+  proxy->port = 0;
   const char* variable = getenv("http_proxy");
   std::string_view text = HostAndPortOf(variable ? variable : "");
   if (text.empty()) return false;
@@ -41,15 +43,9 @@ bool GetSystemProxy(std::wstring* host, int32_t* port) {
     base::StringToInt(rest.substr(0, rest.find(' ')), &number);  // the leading digits count
   }
   if (number == 0) return false;
-  *host = base::UTF8ToWide(base::TrimString(text.substr(0, colon), " \t\r\n"));
-  *port = number;
+  proxy->host = base::UTF8ToWide(base::TrimString(text.substr(0, colon), " \t\r\n"));
+  proxy->port = number;
   return true;
-}
-
-bool ReadSystemProxy(TProxy* proxy) {
-  proxy->host.clear();
-  proxy->port = 0;
-  return GetSystemProxy(&proxy->host, &proxy->port);
 }
 
 }  // namespace zenmo_network::detail
