@@ -53,10 +53,13 @@ Status LibarchiveReader::Open(Format format) {
 bool LibarchiveReader::Next(Entry* entry, Status* status) {
   const ScopedUtf8Locale locale;
   archive_entry* header = nullptr;
+  // When a name can't be converted and errno is ENOMEM, whatever for, the library ends the process.
+  errno = 0;
   const int result = archive_read_next_header(handle_.get(), &header);
   const bool found = result == ARCHIVE_OK || result == ARCHIVE_WARN;
   *status = found || result == ARCHIVE_EOF ? Status::kOk : Failure();
   if (!found) return false;
+  errno = 0;
   const char* name = archive_entry_pathname(header);
   *entry = {.name = name ? name : "",
             .size = std::max<int64_t>(archive_entry_size(header), 0),

@@ -121,6 +121,19 @@ TEST_P(HostileArchives, NeverTurnANameIntoAPath) {
   EXPECT_FALSE(std::filesystem::exists("/x.mp3"));
 }
 
+// Damaged data leaves errno at ENOMEM. With that, libarchive ends the process at a name that isn't
+// UTF-8. A fuzzer has found it.
+TEST(HostileArchive, DoesNotEndTheHost) {
+  std::string bytes = playcore::MakeRar(playcore::RarKind::kRar5, {{"a.cue", kSheet},
+                                                                   {"b\xFF.cue", kSheet},
+                                                                   {"a.wav", std::string(50, 'x')},
+                                                                   {"c\xFE.cue", kSheet}});
+  bytes[0xF7] = '\x29';
+  bytes[0x1A7] = '\x52';  // in a header, whose CRC is
+  bytes.replace(0x199, 4, "\x95\x6B\x69\xD5");
+  EXPECT_EQ(ListTracks(WriteFile("a.rar", bytes)).size(), 2u);
+}
+
 TEST(HostileArchive, ReachesNoFileOutside) {
   const std::string outside = MakeMedia("Album.wav", "-f lavfi -i sine=440 -t 1");
   const std::string sheet = "FILE \"" + outside + "\" WAVE\nTRACK 01 AUDIO\nINDEX 01 00:00:00\n";
