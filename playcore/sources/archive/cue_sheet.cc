@@ -81,6 +81,7 @@ CueSheet::CueSheet(const char* bytes, size_t size) {
 void CueSheet::ParseLines(std::vector<CueTrack>& tracks) {
   album_ = {};
   after_file_ = false;
+  file_has_track_ = false;
   tracks_.clear();
   for (std::wstring_view rest = text_; !rest.empty() && tracks_.size() <= kMostTracks;) {
     ParseLine(TakeUntil(rest, L'\n'));
@@ -112,6 +113,7 @@ void CueSheet::HandleKeyword(Keyword keyword, std::wstring_view rest) {
     case Keyword::kTitle: current().title = TextValue(rest); break;
     case Keyword::kFile:
       after_file_ = true;
+      file_has_track_ = false;
       (current().file.empty() ? current() : album_).file = TextValue(rest);
       break;
     case Keyword::kTrack:
@@ -122,14 +124,12 @@ void CueSheet::HandleKeyword(Keyword keyword, std::wstring_view rest) {
   }
 }
 
-// The first track's start becomes the album's end, which the later tracks copy: so the last
-// track ends before it starts.
 void CueSheet::HandleIndex(std::wstring_view rest) {
   if (!after_file_ || TakeInteger(rest) != 1) return;
   const int64_t time = Milliseconds(TakeToken(rest));
   current().start = time;
-  if (tracks_.empty()) return;
-  (tracks_.size() > 1 ? tracks_[tracks_.size() - 2] : album_).end = time;
+  if (tracks_.size() > 1 && file_has_track_) tracks_[tracks_.size() - 2].end = time;
+  file_has_track_ = !tracks_.empty();
 }
 
 }  // namespace playcore

@@ -19,7 +19,7 @@ struct CueTrack {
   std::wstring genre;
   int32_t number = 0;
   int64_t start = 0;  // ms
-  int64_t end = -1;   // ms; before the start when the track runs to the end of its file
+  int64_t end = -1;   // ms; below the start when the track runs to the end of its file
   int32_t date = 0;
 };
 
@@ -54,6 +54,7 @@ class CueSheet {
   std::wstring text_;
   CueTrack album_;
   bool after_file_ = false;
+  bool file_has_track_ = false;  // one begins in the file that was named last
   std::vector<CueTrack> tracks_;
 };
 

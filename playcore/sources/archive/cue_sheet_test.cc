@@ -26,13 +26,20 @@ TEST(CueSheet, CutsTheAudioIntoTracks) {
     const char* sheet;
     Times times;
   } cases[] = {
-      {"the last track ends before it starts",
+      {"the last track is open",
        "FILE a\r\nTRACK 01 AUDIO\r\n\tINDEX 01 00:00:00\r\nTRACK 02\r\nINDEX 01 03:25:50",
-       {{0, 205'666}, {205'666, 0}}},
+       {{0, 205'666}, {205'666, -1}}},
+      {"so is the last track of each file",
+       "FILE a\nTRACK 1\nINDEX 1 0:0:0\nTRACK 2\nINDEX 1 1:0:0\n"
+       "FILE b\nTRACK 3\nINDEX 1 0:2:0\nFILE c\nTRACK 4\nINDEX 1 0:0:0",
+       {{0, 60'000}, {60'000, -1}, {2000, -1}, {0, -1}}},
+      {"a pause that ends the file before",
+       "FILE a\nTRACK 1\nINDEX 1 0:0:0\nTRACK 2\nINDEX 0 1:0:0\nFILE b\nINDEX 1 0:0:0",
+       {{0, -1}, {0, -1}}},
       {"a single track is open", "FILE a\nTRACK 1\nINDEX 1 00:00:00\n", {{0, -1}}},
       {"only index 1 counts",
        "FILE a\nTRACK 1\nINDEX 01 0:1:0\nTRACK 2\nINDEX 00 0:5:0\nINDEX 01 0:7:0\nINDEX 02 0:9:0",
-       {{1000, 7000}, {7000, 1000}}},
+       {{1000, 7000}, {7000, -1}}},
       {"no index before a file", "TRACK 1\nINDEX 01 00:10:00\n", {{0, -1}}},
       {"parts that are no numbers", "FILE a\nTRACK 1\nINDEX 01 1x:02:y\n", {{2000, -1}}},
       {"missing parts", "FILE a\nTRACK 1\nINDEX 01 2\n", {{120'000, -1}}},

@@ -106,7 +106,7 @@ TEST(Listing, LeavesTheLastTrackOfASheetFileOpen) {
   EXPECT_EQ(Rows(WriteFile("Album.Cue", kSheet)),
             (std::vector<Row>{{0, L"One", L"Band", 0, 10'000, 100'000'000, 0},
                               {0, L"Album", L"Band", 10'000, 20'493, 104'930'000, 0},
-                              {0, L"Three", L"Band", 20'493, 0, -204'930'000, 0}}));
+                              {0, L"Three", L"Band", 20'493, -1, -204'940'000, 0}}));
 }
 
 TEST(Listing, TellsTheTracksOfADsdFileUpToAnAbort) {
