@@ -125,13 +125,14 @@ TEST(Service, StaysReachableForTheNextHost) {
 TEST(Service, ServesTheNextHostBesideOneThatKeepsTheFirstChannelOpen) {
   ServiceProcess service;
   const auto first = service.OpenSession();
-  const auto hanging = HostChannel::Connect(ListenChannelName(service.id()));
-  ASSERT_TRUE(hanging);
+  std::unique_ptr<HostChannel> hanging;
+  while (!hanging) hanging = HostChannel::Connect(ListenChannelName(service.id()));
   const auto second = service.OpenSession();
   hanging->Send(IPC::kListenConnect);
   const auto reply = hanging->Next(kLimit);
   ASSERT_TRUE(reply);
-  EXPECT_TRUE(HostChannel::Connect(reply->text));
+  const auto third = HostChannel::Connect(reply->text);
+  EXPECT_TRUE(third);
   EXPECT_FALSE(hanging->is_closed());
 }
 

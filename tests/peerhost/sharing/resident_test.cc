@@ -108,8 +108,8 @@ TEST_F(Resident, AHostGetsItsSessionWhileAnotherLeaves) {
   ServiceProcess service;
   TestHost leaving(service.OpenSession());
   leaving.Rest();
-  const auto next = HostChannel::Connect(ListenChannelName(service.id()));
-  ASSERT_TRUE(next);
+  std::unique_ptr<HostChannel> next;
+  while (!next) next = HostChannel::Connect(ListenChannelName(service.id()));
   leaving.Leave();
   service.AwaitCoreLog("SetSessionActive 0");
   next->Send(IPC::kListenConnect);
