@@ -33,7 +33,8 @@ class ILyricConfigManager {
   // For how long after its last use a lyric is taken without asking the service
   // for a newer one. 2 days.
   virtual void SetPeriod1(const base::TimeDelta& period) = 0;
-  // How often the index looks whether a file is still there. 60 days.
+  // How often the index looks whether a file is still there. 60 days. It then forgets
+  // one that is missing, unless its folder is missing too: a drive may be unplugged.
   virtual void SetPeriod2(const base::TimeDelta& period) = 0;
   // Who asks for song languages.
   virtual void SetAppId(int id) = 0;
