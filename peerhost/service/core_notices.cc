@@ -5,6 +5,7 @@
 #include "common/unknown.h"
 #include "peerhost/core/weak_context.h"
 #include "peerhost/service/session_list.h"
+#include "peerhost/service/single_callback_sink.h"
 
 namespace transfer {
 namespace {
@@ -12,17 +13,6 @@ namespace {
 using Context = WeakContext<CoreNotices>;
 
 constexpr int32_t kAllCommands = -1;
-
-class HttpObserver final : public zenmo::Implements<IHttpQualityObserver> {
- public:
-  using Quality = zenmo_network::NetQualityStatData;
-
-  explicit HttpObserver(std::function<void(Quality)> ended) : ended_(std::move(ended)) {}
-  void OnRequestQuality(const Quality& quality) override { ended_(quality); }
-
- private:
-  const std::function<void(Quality)> ended_;
-};
 
 class NatCheckObserver final : public zenmo::Implements<INatCheckObserver> {
  public:
@@ -54,7 +44,7 @@ void CoreNotices::Listen(const NetworkCore& core, ServiceObjects* service) {
   core.network->AddReplyObserver(kAllCommands, &AsyncReply, context);
   core.network->SetHttpResultCallback(ToOpenedSessions(&NetworkNotices::SendCommandRetryCounts));
   service->http_observer =
-      zenmo::Make<HttpObserver>(ToOpenedSessions(&NetworkNotices::SendHttpRequestReport));
+      zenmo::Make<SingleCallbackSink>(ToOpenedSessions(&NetworkNotices::SendHttpRequestReport));
   service->nat_observer =
       zenmo::Make<NatCheckObserver>(ToSessions(&NetworkNotices::OnNatTypeFound));
   if (core.keys) core.keys->SetKeyReceivedCallback(ToSessions(&KeyCommands::SendKeyInfo));
