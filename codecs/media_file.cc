@@ -31,6 +31,7 @@ constexpr int64_t kQuicklyRead = 64 << 20;
 // sounds as it should, and after a seek Ogg's times are right from the second page on.
 constexpr int64_t kPreroll = 1'000'000;
 constexpr int64_t kOggPreroll = 10'000'000;
+constexpr int64_t kLargestOggPage = 65'307;
 
 std::span<AVStream*> StreamsOf(AVFormatContext* demuxer) {
   return {demuxer->streams, demuxer->nb_streams};
@@ -81,7 +82,10 @@ bool MediaFile::OpenDemuxer() {
     io_ = OpenInput();
     if (!io_) return false;
     if (!may_seek) io_->seekable = 0;
-    demuxer_ = ffmpeg::OpenDemuxer(io_.get(), kFormats, nullptr, is_arriving);
+    // Else it moves pictures to where an MP4's edit begins, and adds all samples for each edit.
+    ffmpeg::Dictionary options;
+    options.Set("advanced_editlist", "0");
+    demuxer_ = ffmpeg::OpenDemuxer(io_.get(), kFormats, &options, is_arriving);
     if (demuxer_ || may_seek) break;
   }
   return demuxer_ != nullptr;
@@ -229,11 +233,18 @@ std::optional<MediaFile::Packet> MediaFile::Read() {
   return std::nullopt;
 }
 
+int64_t MediaFile::OggPreroll() const {
+  // Only FLAC's frames tell no duration: those of the first page have no times at all.
+  if (tracks_.empty() || track(0).codec_id != AV_CODEC_ID_FLAC) return kOggPreroll;
+  const int64_t page = av_rescale(kLargestOggPage * 8, kUnits.den, std::max(BitRate(0), 64'000));
+  return kOggPreroll + 2 * page;
+}
+
 void MediaFile::Seek(int64_t position) {
   held_back_.reset();
   const bool is_ogg = demuxer_ && container() == std::string_view("ogg");
   const int64_t early =
-      std::clamp<int64_t>(position - (is_ogg ? kOggPreroll : kPreroll), 0, kLargestTime);
+      std::clamp<int64_t>(position - (is_ogg ? OggPreroll() : kPreroll), 0, kLargestTime);
   const auto later = std::ranges::upper_bound(entries_, early, {}, &Entry::start);
   const size_t entry = later - entries_.begin() - 1;
   // Only a fresh demuxer tells again what isn't to be heard of the first packets. And

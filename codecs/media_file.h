@@ -79,6 +79,7 @@ class MediaFile {
   // The next packet of any stream, also from the next entry.
   bool ReadFrame(AVPacket* data);
   bool LoadNextEntry();
+  int64_t OggPreroll() const;
   // In the index or in the data. False when the position wasn't found.
   bool Search(int64_t position);
   // Before the streams are searched for their properties.

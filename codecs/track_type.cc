@@ -23,6 +23,8 @@ struct TrackFormat {
   int32_t coded_bits;
   int32_t raw_bits;
   uint32_t speakers;  // a channel mask, or 0
+  // As the file tells it: some decoders go by it. That of the wave format may be measured.
+  int64_t bit_rate;
 };
 
 constexpr GUID kAlac = SubtypeOfTag(0x6163);
@@ -115,6 +117,7 @@ MediaType TypeOfTrack(const AVCodecParameters& codec, int bit_rate) {
   format->coded_bits = codec.bits_per_coded_sample;
   format->raw_bits = codec.bits_per_raw_sample;
   format->speakers = SpeakersOf(codec.ch_layout);
+  format->bit_rate = codec.bit_rate;
   type.format.insert(type.format.end(), codec.extradata, codec.extradata + codec.extradata_size);
   return type;
 }
@@ -143,6 +146,7 @@ ffmpeg::Parameters ReadTrackType(const MediaType& type) {
     codec->bits_per_coded_sample = format->coded_bits;
     codec->bits_per_raw_sample = format->raw_bits;
     codec->ch_layout = LayoutOf(wave->nChannels, format->speakers);
+    codec->bit_rate = format->bit_rate;
     return ffmpeg::SetExtraData(codec.get(), block.subspan(sizeof(TrackFormat))) ? std::move(codec)
                                                                                  : nullptr;
   }

@@ -14,6 +14,7 @@ namespace codecs {
 // packet decodes to, and at its end.
 inline constexpr GUID kTrackSubtype = GUID::Parse("4C1F7A52-0D3E-4B5B-9A64-2F1D0E6B8C37");
 
+// `bit_rate` is for display.
 MediaType TypeOfTrack(const AVCodecParameters& codec, int bit_rate);
 // As the player core's own splitters describe H.264. Nothing for other streams, and for
 // one without a configuration record.

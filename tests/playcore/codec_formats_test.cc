@@ -249,15 +249,45 @@ TEST(CodecFormats, FollowQuickSeeks) {
 
 // Where a seek leads into the middle of a page, its first packets tell no time.
 TEST(CodecFormats, FindTheirPlaceInLongOggPages) {
-  const std::string path =
-      MakeMedia("pages.oga",
-                "-f lavfi -i anoisesrc=r=44100:a=0.3:seed=7:d=5 -ac 2 -c:a flac -sample_fmt s16");
-  const std::string song = DecodeByFfmpeg(path, "s16le");
-  for (int hundredths = 10; hundredths < 500; hundredths += 35) {
-    EXPECT_TRUE(Decode(path, hundredths * kUnitsPerSecond / 100)->pcm ==
-                song.substr(hundredths * 441 * 4))
-        << hundredths;
+  for (const char* level : {"0.3", "0.002"}) {
+    SCOPED_TRACE(level);
+    const std::string path =
+        MakeMedia(std::string("pages") + level + ".oga",
+                  "-f lavfi -i anoisesrc=r=44100:seed=7:d=9:a=" + std::string(level) +
+                      " -ac 2 -c:a flac -sample_fmt s16 -page_duration 10000000");
+    const std::string song = DecodeByFfmpeg(path, "s16le");
+    for (int hundredths = 10; hundredths < 900; hundredths += 35) {
+      EXPECT_TRUE(Decode(path, hundredths * kUnitsPerSecond / 100)->pcm ==
+                  song.substr(hundredths * 441 * 4))
+          << hundredths;
+    }
   }
+}
+
+// A recorder that can't go back to the header leaves out the length there.
+TEST(CodecFormats, IncludeWmaThatTellsNoLength) {
+  for (const char* codec : {"wmav1", "wmav2"}) {
+    for (const char* rates : {"-b:a 32k -ar 22050 -ac 1", "-b:a 48k -ar 44100 -ac 2",
+                              "-b:a 64k -ar 32000 -ac 2", "-b:a 128k -ar 44100 -ac 2"}) {
+      SCOPED_TRACE(std::string(codec) + " " + rates);
+      const std::string path = PathForMedia("recorded.wma");
+      const std::string encode = "ffmpeg -nostdin -v error " + std::string(kNoise) + "-c:a " +
+                                 codec + " " + rates + " -f asf - | cat >'" + path + "'";
+      ASSERT_EQ(system(encode.c_str()), 0);
+      EXPECT_TRUE(Decode(path).value_or(Sound()).pcm == DecodeByFfmpeg(path, "s16le"));
+    }
+  }
+}
+
+TEST(CodecFormats, IncludeFlacFromTheMiddleOfAStream) {
+  const std::string song = ReadFile(
+      MakeMedia("whole.flac", kNoise + std::string("-ac 2 -sample_fmt s16 -frame_size 4096")));
+  const size_t middle = song.find("\xFF\xF8", song.size() / 2);
+  ASSERT_NE(middle, song.npos);
+  const std::string path = WriteFile("middle.flac", song.substr(middle));
+  const std::string expected = DecodeByFfmpeg(path, "s16le");
+  EXPECT_GT(expected.size(), 44100u);
+  EXPECT_TRUE(Decode(path).value_or(Sound()).pcm == expected);
 }
 
 TEST(CodecFormats, PlayAllSongsOfAChainedOggFile) {
