@@ -43,6 +43,10 @@ NetworkImpl::NetworkImpl(int32_t client_version, const std::string& machine_id)
       udp_([this](RecvPackage message) { OnReceive(std::move(message)); }),
       neighbourhood_(machine_id, Parts()) {
   engine_.set_pass_callback([this](const auto& unmatched) { AfterPass(unmatched); });
+  engine_.set_relay_check([this](uint32_t ip) {
+    const auto relay = neighbourhood_.relay_client();
+    return relay && relay->IsRelay(ip);
+  });
   config_.flashRequest = kFlashRequest;
   config_.flashResponse = DefaultFlashResponse();
 }

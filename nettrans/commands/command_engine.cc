@@ -242,6 +242,7 @@ void CommandEngine::SendPackage(CommandPackage* package) {
     }
   }
   ++package->tryNumber;
+  package->recipients.insert(package->destServer.ip);
   attempt.state = CommandAttempt::kSent;
   const bool http = IsHttp(attempt.sendType);
   CORE_LOG(INFO) << "send " << (http ? "http" : "udp") << " command, serialID(" << package->serial
@@ -314,9 +315,19 @@ std::vector<RecvPackage> CommandEngine::ProcessReceived() {
   return unmatched;
 }
 
+// Anybody can name a serial. By HTTP only the package's own connections count, and by UDP only
+// servers that were asked or are listed, whose relayed answers come through the client's relay.
+bool CommandEngine::IsAnsweredBy(const CommandPackage& package, const RecvPackage& message) const {
+  if (message.sessionID != 0) return package.OwnsConnection(message.sessionID);
+  if (!package.destIsServer) return false;
+  if (message.userProxy && !(is_relay_ && is_relay_(message.proxy.ip))) return false;
+  const uint32_t sender = message.socket.ip;
+  return package.recipients.contains(sender) || servers_->HasServer(package.commandID, sender);
+}
+
 CommandEngine::Pending::iterator CommandEngine::FindBySerial(const RecvPackage& message) {
   auto found = message.serial == 0 ? pending_.end() : pending_.find(message.serial);
-  return found != pending_.end() && found->second->IsAnsweredBy(message) ? found : pending_.end();
+  return found != pending_.end() && IsAnsweredBy(*found->second, message) ? found : pending_.end();
 }
 
 // Two answers carry no serial: they go to the command that began like them and
@@ -329,7 +340,7 @@ CommandEngine::Pending::iterator CommandEngine::FindByFirstWord(const RecvPackag
     return package.data.size() >= 2 && package.data.size() <= 1400 &&
            !IsLargeCommand(package.commandID) &&
            std::equal(message.data(), message.data() + 2, package.data.begin()) &&
-           package.destServer == message.socket && package.IsAnsweredBy(message);
+           package.destServer == message.socket && IsAnsweredBy(package, message);
   });
 }
 

@@ -40,6 +40,12 @@ class CommandEngine {
   using PassCallback = std::function<void(const std::vector<RecvPackage>& unmatched)>;
   void set_pass_callback(PassCallback callback) { pass_callback_ = std::move(callback); }
 
+  // Whether an address is that of the client's relay. Set before the start, and called with
+  // the lock.
+  void set_relay_check(std::function<bool(uint32_t ip)> is_relay) {
+    is_relay_ = std::move(is_relay);
+  }
+
   // False when there can't be a thread.
   bool Start();
   // Ends what is pending with kNotRunning: callers that wait return, completions
@@ -82,6 +88,7 @@ class CommandEngine {
   bool Add(std::shared_ptr<CommandPackage> package);
   void RunPendingPass();
   std::vector<RecvPackage> ProcessReceived();  // gives those that matched nothing
+  bool IsAnsweredBy(const CommandPackage& package, const RecvPackage& message) const;
   Pending::iterator FindBySerial(const RecvPackage& message);
   Pending::iterator FindByFirstWord(const RecvPackage& message);
 
@@ -104,6 +111,7 @@ class CommandEngine {
   Servers* const servers_;
   Diagnostics* const diagnostics_;
   PassCallback pass_callback_;
+  std::function<bool(uint32_t ip)> is_relay_;
   ReplyWaiterPool waiter_pool_;
   std::atomic<int32_t> default_timeout_{300000};
 

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <deque>
+#include <set>
 #include <span>
 #include <string>
 #include <vector>
@@ -112,6 +113,7 @@ struct CommandPackage {
   uint32_t sendType = 0;  // of the last send
   std::string hostName;   // while the attempt's host is looked up
   zenmo::SocketAddress destServer;
+  std::set<uint32_t> recipients;                     // where its tries went
   std::vector<std::shared_ptr<HttpTicket>> tickets;  // one for each send by HTTP
 
   // Makes the payload the package's own.
@@ -120,12 +122,9 @@ struct CommandPackage {
     data = dataCopy;
   }
 
-  // Anybody can name a serial: by HTTP only the package's own connections count.
-  bool IsAnsweredBy(const RecvPackage& message) const {
-    if (message.sessionID == 0) return destIsServer;
-    return std::ranges::any_of(tickets, [&](const auto& ticket) {
-      return ticket->key == message.sessionID && !ticket->abandoned;
-    });
+  bool OwnsConnection(uint64_t key) const {
+    return std::ranges::any_of(
+        tickets, [key](const auto& ticket) { return ticket->key == key && !ticket->abandoned; });
   }
 
   // Those of a command stay open: a late reply still counts, or reaches the receivers.

@@ -73,7 +73,7 @@ bool UdpClient::SendFragments(const UdpSocket& socket, zenmo::SocketAddress to, 
   header.serial = serial;
   header.total_length = static_cast<uint16_t>(payload.size());
   header.count = static_cast<uint8_t>(count);
-  header.missing = assembler_.Missing(serial);
+  header.missing = assembler_.Missing(serial, to.ip);
   for (; header.number < count; ++header.number) {
     const std::span<const uint8_t> rest = payload.subspan(header.number * kFragmentPayload);
     const std::span<const uint8_t> part = rest.first(std::min(rest.size(), kFragmentPayload));
@@ -86,7 +86,8 @@ int32_t UdpClient::SendAndWait(zenmo::SocketAddress to, uint64_t serial,
                                std::span<const uint8_t> payload, void* reply,
                                int32_t* reply_length) {
   ReplyWaiter answered(&waiter_pool_, serial);
-  Waiter waiter{{static_cast<uint8_t*>(reply), static_cast<size_t>(std::max(*reply_length, 0))}};
+  Waiter waiter{to.ip,
+                {static_cast<uint8_t*>(reply), static_cast<size_t>(std::max(*reply_length, 0))}};
   *reply_length = 0;
   {
     std::lock_guard hold(waiters_mutex_);
@@ -192,6 +193,7 @@ bool UdpClient::AnswerWaiter(const RecvPackage& message) {
     auto found = waiters_.find(message.serial);
     if (found == waiters_.end()) return false;
     Waiter& waiter = *found->second;
+    if (message.userProxy || message.socket.ip != waiter.server) return false;
     if (waiter.buffer.size() >= static_cast<size_t>(message.length())) {
       std::copy_n(message.data(), message.length(), waiter.buffer.begin());
       waiter.length = message.length();

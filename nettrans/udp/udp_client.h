@@ -52,7 +52,7 @@ class UdpClient {
   bool Send(uint8_t type, zenmo::SocketAddress to, uint64_t serial,
             std::span<const uint8_t> payload);
 
-  // The number of bytes sent when the reply came within 2.5 seconds, -2 when it
+  // The number of bytes sent when that server's reply came within 2.5 seconds, -2 when it
   // didn't, -1 when nothing could be sent. The reply's length is 0 when it
   // doesn't fit the buffer.
   int32_t SendAndWait(zenmo::SocketAddress to, uint64_t serial, std::span<const uint8_t> payload,
@@ -67,6 +67,7 @@ class UdpClient {
 
  private:
   struct Waiter {
+    uint32_t server;  // who alone can answer
     std::span<uint8_t> buffer;
     int32_t length = 0;
   };

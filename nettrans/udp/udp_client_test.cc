@@ -178,7 +178,8 @@ TEST(EchoGuard, ForgetsAfterAWhile) {
 
 TEST(UdpClient, WaitsForTheReplyToOneRequest) {
   CommandServer server([](const CommandServer::Request& request) { return request.payload; });
-  UdpClient client(nullptr);
+  std::atomic<int> heard{0};
+  UdpClient client([&](RecvPackage) { ++heard; });
   ASSERT_TRUE(client.Start(0));
   Bytes reply(3);
   int32_t length = 3;
@@ -189,12 +190,13 @@ TEST(UdpClient, WaitsForTheReplyToOneRequest) {
   EXPECT_EQ(length, 0);
   EXPECT_EQ(client.SendAndWait(server.address(), 7, Numbers(1501), reply.data(), &length), -1);
 
-  CommandServer silent;
+  // It answers from 127.0.0.1.
+  const zenmo::SocketAddress elsewhere = {zenmo::StringToSockAddr("127.0.0.2"), server.port()};
   length = 3;
   auto result = std::async(std::launch::async, [&] {
-    return client.SendAndWait(silent.address(), 8, Numbers(3), reply.data(), &length);
+    return client.SendAndWait(elsewhere, 8, Numbers(3), reply.data(), &length);
   });
-  silent.WaitForRequests(1);
+  while (heard == 0) std::this_thread::yield();
   client.Stop();
   EXPECT_EQ(result.get(), -2);
   EXPECT_EQ(length, 0);
@@ -239,21 +241,36 @@ TEST(FragmentAssembler, PutsAMessageTogetherInAnyOrder) {
   EXPECT_FALSE(AddFragment(&assembler, 1, 0, 3, 5, {9, 9, 9}));
   EXPECT_FALSE(AddFragment(&assembler, 1, 0, 3, 5, {1, 2}));  // again, and it counts
   EXPECT_FALSE(AddFragment(&assembler, 1, 3, 3, 5, {9}));
-  EXPECT_EQ(assembler.Missing(1), 2u);
+  EXPECT_EQ(assembler.Missing(1, 0), 2u);
   EXPECT_THAT(AddFragment(&assembler, 1, 1, 3, 5, {3, 4})->buffer, ElementsAre(1, 2, 3, 4, 5));
-  EXPECT_EQ(assembler.Missing(1), 0u);
+  EXPECT_EQ(assembler.Missing(1, 0), 0u);
 
   EXPECT_FALSE(AddFragment(&assembler, 2, 0, 2, 99, {1}));
   EXPECT_FALSE(AddFragment(&assembler, 2, 1, 2, 99, {2})) << "of another length than announced";
   EXPECT_FALSE(AddFragment(&assembler, 3, 0, 33, 99, {1}));
-  EXPECT_EQ(assembler.Missing(3), 0u);
+  EXPECT_EQ(assembler.Missing(3, 0), 0u);
+}
+
+TEST(FragmentAssembler, LetsNobodyAddToAnothersMessage) {
+  FragmentAssembler assembler;
+  FragmentHeader header{.serial = 1, .total_length = 2, .count = 2};
+  const auto add = [&](uint8_t number, uint32_t sender, uint32_t relay) {
+    header.number = number;
+    RecvPackage fragment{.socket = {sender, 1}, .proxy = {relay, 1}};
+    fragment.buffer = {number};
+    return assembler.Add(header, std::move(fragment)).has_value();
+  };
+  EXPECT_FALSE(add(0, 7, 0));
+  EXPECT_FALSE(add(1, 8, 0));
+  EXPECT_FALSE(add(1, 7, 8)) << "said to come from there";
+  EXPECT_TRUE(add(1, 7, 0));
 }
 
 TEST(FragmentAssembler, ForgetsWhatStaysIncomplete) {
   FragmentAssembler impatient(base::TimeDelta::FromMilliseconds(-1));
   AddFragment(&impatient, 1, 0, 2, 2, {1});
   AddFragment(&impatient, 2, 0, 2, 2, {1});
-  EXPECT_EQ(impatient.Missing(1), 0u);
+  EXPECT_EQ(impatient.Missing(1, 0), 0u);
   EXPECT_FALSE(AddFragment(&impatient, 2, 1, 2, 2, {2})) << "of a new message of that serial";
 
   FragmentAssembler assembler;
@@ -261,9 +278,9 @@ TEST(FragmentAssembler, ForgetsWhatStaysIncomplete) {
   for (uint64_t serial = 1; serial <= most + 1; ++serial) {
     AddFragment(&assembler, serial, 0, 2, 2, {1});
   }
-  EXPECT_EQ(assembler.Missing(1), 0u);
-  EXPECT_EQ(assembler.Missing(2), 2u);
-  EXPECT_EQ(assembler.Missing(most + 1), 2u);
+  EXPECT_EQ(assembler.Missing(1, 0), 0u);
+  EXPECT_EQ(assembler.Missing(2, 0), 2u);
+  EXPECT_EQ(assembler.Missing(most + 1, 0), 2u);
 }
 
 }  // namespace

@@ -37,6 +37,9 @@ class ClientProxy {
   bool PostThroughProxy(zenmo::SocketAddress relay, zenmo::SocketAddress target, uint32_t user_id,
                         std::span<const uint8_t> data);
 
+  // Whether this client is registered with a relay at that address.
+  bool IsRelay(uint32_t ip) const { return registration_.IsRelay(ip); }
+
   IpRequestStats TakeStats() { return context_.statistics.Take(); }
 
  private:

@@ -65,6 +65,11 @@ void RelayRegistration::MarkAlive() {
   last_alive_ = base::TimeTicks::Now();
 }
 
+bool RelayRegistration::IsRelay(uint32_t ip) const {
+  std::lock_guard hold(mutex_);
+  return ip != 0 && relay_.ip == ip;
+}
+
 void RelayRegistration::OnAccepted(zenmo::SocketAddress sender, uint32_t relay_id) {
   std::lock_guard hold(mutex_);
   if (sender.ip != relay_.ip) return;

@@ -22,6 +22,9 @@ class RelayRegistration {
   // May wait for the servers, 7.5 seconds at most.
   void RunRound();
 
+  // Whether it is the current relay's address.
+  bool IsRelay(uint32_t ip) const;
+
   // What a relay sends counts only from the current relay's address, at any port.
   void OnAccepted(zenmo::SocketAddress sender, uint32_t relay_id);
   void OnClosing(zenmo::SocketAddress sender);
@@ -44,7 +47,7 @@ class RelayRegistration {
   int failed_obtains_ = 0;
   base::TimeTicks last_obtain_;
 
-  std::mutex mutex_;
+  mutable std::mutex mutex_;
   bool enabled_ = true;
   std::vector<zenmo::SocketAddress> candidates_;  // the last is tried first
   zenmo::SocketAddress relay_;
