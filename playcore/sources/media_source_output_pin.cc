@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/graph/mem_allocator.h"
+#include "playcore/common/read_fully.h"
 #include "playcore/common/structured_exception.h"
 
 namespace playcore {
@@ -104,11 +105,9 @@ HRESULT MediaSourceOutputPin::SyncRead(LONGLONG position, LONG length, BYTE* buf
 
 HRESULT MediaSourceOutputPin::ReadAt(int64_t position, void* buffer, uint32_t length,
                                      uint32_t* read) {
-  *read = 0;  // a stream may leave it alone
-  HRESULT result = stream_->Seek(position);
-  if (FAILED(result)) return result;
-  result = stream_->Read(buffer, length, read);
-  return SUCCEEDED(result) && *read < length ? S_FALSE : result;
+  *read = 0;
+  const HRESULT result = stream_->Seek(position);
+  return FAILED(result) ? result : ReadFully(stream_, buffer, length, read);
 }
 
 bool MediaSourceOutputPin::RunTranslated(const std::function<void()>& work) {

@@ -6,6 +6,7 @@
 #include "platform/cdrom/drive_paths.h"
 #include "playcore/formats/dsd/disc/sacd_media_disc.h"
 #include "playcore/formats/dsd/sacd_media_wrapper.h"
+#include "playcore/formats/splitter/stream_reader.h"
 #include "playcore/sources/file_stream.h"
 
 namespace playcore {
@@ -24,10 +25,9 @@ std::unique_ptr<sacd_media_t> OpenDisc(const base::FilePath& path) {
 
 SuperCDMediaKind KindOfDsdFile(ISourceStream* stream) {
   char head[12];
-  uint32_t read = 0;
-  stream->Read(head, sizeof(head), &read);
-  if (read == sizeof(head) && std::memcmp(head, "DSD ", 4) == 0) return kDsfMedia;
-  if (read == sizeof(head) && std::memcmp(head, "FRM8", 4) == 0) return kDsdiffMedia;
+  if (ReadExact(stream, head, sizeof(head)) != ReadResult::kComplete) return kNoSuperCDMedia;
+  if (std::memcmp(head, "DSD ", 4) == 0) return kDsfMedia;
+  if (std::memcmp(head, "FRM8", 4) == 0) return kDsdiffMedia;
   return kNoSuperCDMedia;
 }
 

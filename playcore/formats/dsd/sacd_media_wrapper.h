@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/base/ref_counted.h"
+#include "playcore/common/read_fully.h"
 #include "playcore/formats/dsd/sacd_media.h"
 #include "playcore/include/source_stream.h"
 
@@ -27,7 +28,7 @@ class SACDMediaWrapper : public sacd_media_t {
   }
   int64_t Read(void* buffer, int64_t count) override {
     uint32_t read = 0;
-    stream_->Read(buffer, static_cast<uint32_t>(count), &read);
+    ReadFully(stream_.get(), buffer, static_cast<uint32_t>(count), &read);
     return read;
   }
 

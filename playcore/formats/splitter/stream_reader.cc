@@ -3,16 +3,15 @@
 #include <algorithm>
 #include <limits>
 
+#include "playcore/common/read_fully.h"
+
 namespace playcore {
 
 ReadResult ReadExact(ISourceStream* stream, void* buffer, uint32_t size, uint32_t* read) {
-  uint32_t count = 0;
-  HRESULT result = stream->Read(buffer, size, &count);
-  if (read) *read = std::min(count, size);
-  if (count >= size) return ReadResult::kComplete;
-  if (SUCCEEDED(result)) return ReadResult::kEnd;
-  bool eof = false;
-  return SUCCEEDED(stream->IsEOF(&eof)) && eof ? ReadResult::kEnd : ReadResult::kFailed;
+  uint32_t ignored;
+  const HRESULT result = ReadFully(stream, buffer, size, read ? read : &ignored);
+  if (FAILED(result)) return ReadResult::kFailed;
+  return result == S_OK ? ReadResult::kComplete : ReadResult::kEnd;
 }
 
 int64_t PositionOf(ISourceStream* stream) {

@@ -5,11 +5,9 @@
 
 namespace playcore {
 
-// Whatever a stream answers, the count tells what came. A count below the one
-// asked for is the end of the data, unless the stream failed before its end.
 enum class ReadResult { kComplete, kEnd, kFailed };
 
-// `*read`, which may be null, is the count.
+// ReadFully. `read` may be null.
 ReadResult ReadExact(ISourceStream* stream, void* buffer, uint32_t size, uint32_t* read = nullptr);
 
 // -1 when the stream can't tell.

@@ -183,7 +183,7 @@ bool WaveContainer::ReadPacket(PacketList& packets) {
   if (result != ReadResult::kComplete) {
     // A stream that goes on after all goes on with a whole frame.
     const int64_t whole = WholeFrames(count);
-    if (whole == 0 || FAILED(stream->Seek(at + whole))) return result == ReadResult::kEnd;
+    if (FAILED(stream->Seek(at + whole)) || whole == 0) return result == ReadResult::kEnd;
     packet = packet_of(packet->data.data(), whole);
   }
   packets.push_back(std::move(packet));

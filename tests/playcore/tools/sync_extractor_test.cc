@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
 #include <thread>
 
 #include "tests/playcore/tools/tool_sounds.h"
@@ -33,19 +34,23 @@ scoped_refptr<ISyncExtractor> Create() {
   return extractor;
 }
 
-// Set to the file's own format.
-scoped_refptr<ISyncExtractor> Open(const std::string& path, bool is_float = false) {
+// Set to the stream's own format.
+scoped_refptr<ISyncExtractor> Open(ISourceStream* stream, bool is_float = false) {
   auto extractor = Create();
-  const auto stream = zenmo::Make<WatchedStream>(path, [id = std::this_thread::get_id()](int64_t) {
-    EXPECT_EQ(std::this_thread::get_id(), id);
-  });
-  EXPECT_TRUE(extractor->Open(stream.get()));
+  EXPECT_TRUE(extractor->Open(stream));
   int rate = 0, bits = 0, channels = 0;
   int64_t duration = 0;
   EXPECT_EQ(extractor->GetInfo(&rate, &bits, &channels, &duration), S_OK);
   EXPECT_GT(duration, 0);
   EXPECT_EQ(extractor->SetOutputFormat(rate, bits, channels, is_float), S_OK);
   return extractor;
+}
+
+scoped_refptr<ISyncExtractor> Open(const std::string& path, bool is_float = false) {
+  const auto stream = zenmo::Make<WatchedStream>(path, [id = std::this_thread::get_id()](int64_t) {
+    EXPECT_EQ(std::this_thread::get_id(), id);
+  });
+  return Open(stream.get(), is_float);
 }
 
 std::string Extract(ISyncExtractor* extractor, int64_t start, int64_t stop) {
@@ -94,6 +99,22 @@ TEST_P(EachFormat, GivesAllTheSoundAgainAndAgain) {
       EXPECT_TRUE(pcm == expected);
     }
   }
+}
+
+// A file as a pipe or an unpacker gives it: in pieces of 1 to 5,000 bytes.
+struct Pieces : DescriptorStream {
+  explicit Pieces(const std::string& path)
+      : DescriptorStream(base::ScopedFD(open(path.c_str(), O_RDONLY))) {}
+  HRESULT Read(void* buffer, uint32_t length, uint32_t* read) override {
+    return DescriptorStream::Read(buffer, std::min<uint32_t>(length, 1 + random() % 5000), read);
+  }
+  std::minstd_rand random{1};
+};
+
+TEST_P(EachFormat, SoundsTheSameOutOfPieces) {
+  const auto whole = Open(path_);
+  const auto in_pieces = Open(zenmo::Make<Pieces>(path_).get());
+  EXPECT_TRUE(Extract(in_pieces.get(), -1, -1) == Extract(whole.get(), -1, -1));
 }
 
 TEST_P(EachFormat, CoversARange) {
