@@ -9,6 +9,7 @@
 #include "playcore/formats/mp3/mpeg_audio_track.h"
 #include "playcore/formats/mp3/mpeg_junk.h"
 #include "playcore/formats/splitter/stream_reader.h"
+#include "playcore/sources/windowed_stream.h"
 
 namespace playcore {
 namespace {
@@ -34,19 +35,27 @@ int64_t FrameDuration(const MpegAudioHeader& header) {
 }  // namespace
 
 MPEG123Container::MPEG123Container(ISourceStream* stream)
-    : MediaContainer(stream), data_end_(std::max<int64_t>(SizeOf(stream), 0)) {}
+    : MediaContainer(stream), input_(stream), data_end_(std::max<int64_t>(SizeOf(stream), 0)) {}
 
 MPEG123Container::~MPEG123Container() = default;
 
 bool MPEG123Container::Open() {
   buffering_ = zenmo::Query<ISourceStreamBuffering>(stream);
-  data_start_ = FindEndOfJunk(stream.get());
+  if (FAILED(stream->Seek(0))) return false;
+  if (!buffering_) input_ = zenmo::Make<WindowedStream>(stream.get());
+  if (!BuildIndex()) return false;
+  input_ = stream;
+  return SUCCEEDED(stream->Seek(data_start_));
+}
+
+bool MPEG123Container::BuildIndex() {
+  data_start_ = FindEndOfJunk(input_.get());
   // A stream may learn its size with the first bytes that arrive.
   if (data_end_ == 0 || data_end_ == kNoEnd) {
-    const int64_t size = SizeOf(stream.get());
+    const int64_t size = SizeOf(input_.get());
     data_end_ = size < 0 ? kNoEnd : size;
   }
-  if (FAILED(stream->Seek(data_start_))) return false;
+  if (FAILED(input_->Seek(data_start_))) return false;
   if (strictStart && !StartsWithHeader()) return false;
   if (!CollectFirstFrames() || !DropInfoFrame()) return false;
 
@@ -58,12 +67,12 @@ bool MPEG123Container::Open() {
   }
   data_start_ = frames_.front().position;
   BuildTrack(bit_rate_varies);
-  return SUCCEEDED(stream->Seek(data_start_));
+  return true;
 }
 
 bool MPEG123Container::StartsWithHeader() {
   MpegAudioHeader header;
-  return ReadHeader(stream.get(), &header) && SUCCEEDED(stream->Seek(data_start_));
+  return ReadHeader(input_.get(), &header) && SUCCEEDED(input_->Seek(data_start_));
 }
 
 // Six frames in a row of one version.
@@ -81,7 +90,7 @@ bool MPEG123Container::CollectFirstFrames() {
       AppendFrame(frame);
       version = header_.version();
     }
-    if (FAILED(stream->Seek(std::min(frame.end(), data_end_)))) return false;
+    if (FAILED(input_->Seek(std::min(frame.end(), data_end_)))) return false;
   }
   return true;
 }
@@ -90,8 +99,8 @@ bool MPEG123Container::CollectFirstFrames() {
 // own. False only when the stream fails.
 bool MPEG123Container::DropInfoFrame() {
   uint8_t bytes[40];
-  if (FAILED(stream->Seek(frames_.front().position))) return false;
-  if (ReadExact(stream.get(), bytes, sizeof(bytes)) != ReadResult::kComplete) return true;
+  if (FAILED(input_->Seek(frames_.front().position))) return false;
+  if (ReadExact(input_.get(), bytes, sizeof(bytes)) != ReadResult::kComplete) return true;
   MpegAudioHeader first;
   std::memcpy(first.raw, bytes, kHeaderSize);
   auto has_tag = [&bytes](int offset, const char* tag) {
@@ -105,18 +114,18 @@ bool MPEG123Container::DropInfoFrame() {
   std::vector<Frame> others(frames_.begin() + 1, frames_.end());
   ClearIndex();
   for (const Frame& frame : others) AppendFrame(frame);
-  return SUCCEEDED(stream->Seek(frames_.front().position)) && ReadHeader(stream.get(), &header_);
+  return SUCCEEDED(input_->Seek(frames_.front().position)) && ReadHeader(input_.get(), &header_);
 }
 
 void MPEG123Container::ScanAllFrames(bool* bit_rate_varies) {
   int first_bit_rate = 0;
-  while (SUCCEEDED(stream->Seek(IndexedEnd()))) {
+  while (SUCCEEDED(input_->Seek(IndexedEnd()))) {
     MpegAudioHeader header;
     Frame frame;
     if (FindNextFrameHeader(data_end_, Source::kStream, &header) == Found::kNothing ||
         !ParseFrame(header, &frame)) {
       bool eof = false;
-      index_complete_ = SUCCEEDED(stream->IsEOF(&eof)) && eof;
+      index_complete_ = SUCCEEDED(input_->IsEOF(&eof)) && eof;
       if (data_end_ == kNoEnd) data_end_ = IndexedEnd();
       return;
     }
@@ -128,11 +137,11 @@ void MPEG123Container::ScanAllFrames(bool* bit_rate_varies) {
 
 MPEG123Container::Found MPEG123Container::FindNextFrameHeader(int64_t limit, Source source,
                                                               MpegAudioHeader* header) {
-  const int64_t from = PositionOf(stream.get());
+  const int64_t from = PositionOf(input_.get());
   if (from < 0) return Found::kNothing;
   auto read = [&](uint8_t* bytes, uint32_t size) {
     if (source == Source::kStream) {
-      return ReadExact(stream.get(), bytes, size) == ReadResult::kComplete;
+      return ReadExact(input_.get(), bytes, size) == ReadResult::kComplete;
     }
     uint32_t count = 0;
     buffering_->ReadBuffered(bytes, size, &count);
@@ -151,13 +160,13 @@ MPEG123Container::Found MPEG123Container::FindNextFrameHeader(int64_t limit, Sou
       std::memcpy(header->raw, bytes, kHeaderSize);
       return at == from + 1 ? Found::kHere : Found::kBehindJunk;
     }
-    if (FAILED(stream->Seek(at + 1))) return Found::kNothing;
+    if (FAILED(input_->Seek(at + 1))) return Found::kNothing;
   }
   return Found::kNothing;
 }
 
 bool MPEG123Container::ParseFrame(const MpegAudioHeader& header, Frame* frame) {
-  const int64_t position = PositionOf(stream.get());
+  const int64_t position = PositionOf(input_.get());
   *frame = {.start = 0,
             .position = position - kHeaderSize,
             .duration = FrameDuration(header),
@@ -211,7 +220,7 @@ int64_t MPEG123Container::GetDataSize() { return IndexedEnd() - data_start_; }
 
 bool MPEG123Container::ReadPacket(PacketList& packets) {
   uint8_t start[kHeaderSize];
-  ReadResult result = ReadExact(stream.get(), start, kHeaderSize);
+  ReadResult result = ReadExact(input_.get(), start, kHeaderSize);
   if (result != ReadResult::kComplete) return result == ReadResult::kEnd;
   // The tag that some programs put behind the audio.
   if (std::memcmp(start, "APET", kHeaderSize) == 0) return true;
@@ -221,10 +230,10 @@ bool MPEG123Container::ReadPacket(PacketList& packets) {
   if (MpegAudioHeader::IsValid(start)) {
     std::memcpy(header.raw, start, kHeaderSize);
   } else {
-    const int64_t from = PositionOf(stream.get()) - kHeaderSize;
+    const int64_t from = PositionOf(input_.get()) - kHeaderSize;
     if (!FindFrameBehindJunk(from, &header)) return false;
-    junk = PositionOf(stream.get()) - kHeaderSize - from;
-    if (junk < 0 || FAILED(stream->Seek(from + kHeaderSize))) return false;
+    junk = PositionOf(input_.get()) - kHeaderSize - from;
+    if (junk < 0 || FAILED(input_->Seek(from + kHeaderSize))) return false;
   }
 
   const int32_t length = static_cast<int32_t>(junk) + header.FrameBytes();
@@ -233,7 +242,7 @@ bool MPEG123Container::ReadPacket(PacketList& packets) {
       new MediaPacket(1, nullptr, length, next_time_, stop, true, false, false);
   uint8_t* data = packet->data.TakeWritable();
   std::memcpy(data, start, kHeaderSize);
-  result = ReadExact(stream.get(), data + kHeaderSize, length - kHeaderSize);
+  result = ReadExact(input_.get(), data + kHeaderSize, length - kHeaderSize);
   if (result != ReadResult::kComplete) return result == ReadResult::kEnd;
   packets.push_back(std::move(packet));
   next_time_ = stop;
@@ -245,7 +254,7 @@ bool MPEG123Container::FindFrameBehindJunk(int64_t from, MpegAudioHeader* header
       frames_.begin(), frames_.end(), from + 1,
       [](const Frame& frame, int64_t position) { return frame.position < position; });
   const int64_t next = indexed == frames_.end() ? from + 1 : indexed->position;
-  return SUCCEEDED(stream->Seek(next)) &&
+  return SUCCEEDED(input_->Seek(next)) &&
          FindNextFrameHeader(data_end_, Source::kStream, header) != Found::kNothing;
 }
 
@@ -260,7 +269,7 @@ bool MPEG123Container::Seek(int64_t target, int64_t* actual) {
     if (frame != frames_.begin()) --frame;
     position = frame->position;
   }
-  if (FAILED(stream->Seek(position))) return false;
+  if (FAILED(input_->Seek(position))) return false;
   next_time_ = target;
   if (actual) *actual = target;
   return true;
@@ -281,10 +290,10 @@ void MPEG123Container::OnBufferingProgress() {
   if (!buffering_ || index_complete_) return;
   buffering_->SetFlag(FALSE);
   int64_t available = 0;
-  const int64_t position = PositionOf(stream.get());
+  const int64_t position = PositionOf(input_.get());
   if (position >= 0 && SUCCEEDED(buffering_->GetBufferedAhead(0, &available))) {
     ExtendIndex(available);
-    stream->Seek(position);
+    input_->Seek(position);
   }
   buffering_->SetFlag(TRUE);
 }
@@ -294,7 +303,7 @@ void MPEG123Container::ExtendIndex(int64_t available) {
   if (available != data_end_ && available < frames_.back().position + kFramesAhead * length) return;
 
   scan_position_ = std::max(scan_position_, frames_.back().end());
-  if (FAILED(stream->Seek(scan_position_))) return;
+  if (FAILED(input_->Seek(scan_position_))) return;
   int64_t budget = std::min(kFramesPerStep * length, available - scan_position_);
   // What is left at the end may be too short for a header.
   const bool at_end = budget <= kHeaderSize;
@@ -303,13 +312,13 @@ void MPEG123Container::ExtendIndex(int64_t available) {
     Frame frame;
     if (FindNextFrameHeader(available, Source::kArrived, &header) == Found::kNothing) {
       // Junk isn't searched twice, but a header may lie across its end.
-      scan_position_ = std::max(scan_position_, PositionOf(stream.get()) - (kHeaderSize - 1));
+      scan_position_ = std::max(scan_position_, PositionOf(input_.get()) - (kHeaderSize - 1));
       break;
     }
     if (!ParseFrame(header, &frame)) return;
     AppendFrame(frame);
     budget -= frame.length;
-    if (FAILED(stream->Seek(frame.end()))) return;
+    if (FAILED(input_->Seek(frame.end()))) return;
   }
   if (available < data_end_) {
     EstimateDuration();

@@ -58,6 +58,7 @@ class MPEG123Container : public MediaContainer {
   void AppendFrame(const Frame& frame);
   void ClearIndex();
 
+  bool BuildIndex();
   bool StartsWithHeader();
   bool CollectFirstFrames();
   void ScanAllFrames(bool* bit_rate_varies);
@@ -72,6 +73,8 @@ class MPEG123Container : public MediaContainer {
   int64_t IndexedTime() const { return frames_.empty() ? 0 : frames_.back().end_time(); }
   int64_t IndexedEnd() const;
 
+  // What is read: the stream, or a window over it while Open scans a whole file.
+  scoped_refptr<ISourceStream> input_;
   scoped_refptr<ISourceStreamBuffering> buffering_;
   int64_t data_start_ = 0;
   int64_t data_end_;

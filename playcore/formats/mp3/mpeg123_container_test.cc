@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "playcore/formats/splitter/audio_track.h"
+#include "playcore/formats/testing/counting_stream.h"
 #include "playcore/formats/testing/mpeg_frames.h"
 #include "playcore/sources/memory_stream.h"
 
@@ -181,6 +182,16 @@ TEST(MPEG123Container, SeeksThroughItsIndex) {
       EXPECT_EQ(packets.front()->start, c.target);
     }
   }
+}
+
+TEST(MPEG123Container, IndexesAFileInAFewLargeReads) {
+  const std::string song = SilentFrames(kLayer3, 1000);
+  const auto stream = zenmo::Make<test::CountingStream>(song.data(), song.size());
+  ASSERT_TRUE(MPEG123Container(stream.get()).Open());
+  EXPECT_LT(stream->reads, 20);
+  int64_t position = -1;
+  stream->GetPosition(&position);
+  EXPECT_EQ(position, 0);
 }
 
 // A stream of which only the first part has arrived.
