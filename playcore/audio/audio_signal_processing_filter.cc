@@ -112,6 +112,7 @@ HRESULT AudioSignalProcessingFilter::NewSegment(REFERENCE_TIME start, REFERENCE_
                                                 double rate) {
   base_time_ = 0;
   frames_ = 0;
+  discontinuity_ = false;  // a stop may have come before the next piece
   scoped_refptr<IReferenceClock> clock;
   GetSyncSource(clock.Receive());
   manager_->NewSegment(index_, start, output()->current_type().WaveFormat(), std::move(clock));

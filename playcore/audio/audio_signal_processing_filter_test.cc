@@ -190,6 +190,19 @@ TEST_F(AudioSignalProcessingFilterTest, CountsFromTheFirstSampleAndFromEachJump)
   }
 }
 
+// As after a stop or a seek that has come before anything was heard.
+TEST_F(AudioSignalProcessingFilterTest, CountsFromTheFirstJumpOfEachSegment) {
+  ASSERT_EQ(Connect(WaveType(WAVE_FORMAT_PCM, 1, 10000, 16)), S_OK);
+  Run();
+  const std::vector<int16_t> block(100);
+  for (int i = 0; i < 2; ++i) {
+    source_->pin()->DeliverNewSegment(50'000'000, 100'000'000, 1);
+    Send(block, -5'000'000, true);  // lies before the segment
+  }
+  Send(block, 0);
+  EXPECT_TRUE(pieces().empty());
+}
+
 // Holds 100 frames back, as effects do that work in blocks of their own.
 struct Waiter : zenmo::Implements<IExternalDSPSet> {
   bool Flush() override {
