@@ -11,6 +11,7 @@
 #include "platform/base/encodings.h"
 #include "platform/base/waitable_event.h"
 #include "platform/sound/silent_device.h"
+#include "platform/sound/testing/memory_device.h"
 #include "platform/sound/testing/test_device.h"
 #include "playcore/common/media_error_reporter.h"
 #include "playcore/include/player_settings.h"
@@ -195,6 +196,34 @@ TEST_F(LostDeviceTest, PlaysOnWhenTheDeviceIsBack) {
   while (listener_->failures < 5) std::this_thread::yield();  // it tries on
   device_->error = S_OK;
   EXPECT_THAT(events_.TakeUpTo("ended"), ElementsAre("ended"));
+}
+
+TEST(AsyncPlaybackControl, GoesOnWhereALostDeviceHasLeftOff) {
+  sound::MemoryDevice memory;
+  const auto device = std::make_shared<sound::TestDevice>(
+      std::shared_ptr<sound::PcmDevice>(std::shared_ptr<void>(), &memory));
+  sound::SetDefaultPcmDevice(device);
+  {
+    Events events;
+    AsyncPlaybackControl control(&events);
+    OpenRequest request;
+    request.path = base::UTF8ToWide(
+        test::MakeMedia("ramp.wav", "-f lavfi -i 'aevalsrc=t/4|t/4:s=44100:d=3' -c:a pcm_s16le"));
+    control.Open(request);
+    control.Play();
+    constexpr size_t kSecond = 4 * 44100;
+    memory.WaitForMore(kSecond * 3 / 2);
+    device->error = sound::kDeviceLost;
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));  // many attempts
+    memory.Forget();
+    device->error = S_OK;
+    memory.WaitForMore(kSecond / 10);
+    int16_t first;
+    memory.played().copy(reinterpret_cast<char*>(&first), sizeof(first));
+    EXPECT_NEAR(first * 4 / 32768.0, 1.5, 0.4);  // seconds
+    events.TakeUpTo("ended");
+  }
+  sound::SetDefaultPcmDevice(nullptr);
 }
 
 TEST_F(LostDeviceTest, StaysPausedWhenTheDeviceIsBack) {

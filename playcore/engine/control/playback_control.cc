@@ -37,7 +37,6 @@ bool PlaysOnNativeDevice() {
 HRESULT PlaybackControl::Open(IBaseFilter* source, IMixStream* mixer, bool insert_pitch) {
   Stop();
   play_info_ = {};
-  saved_position_ = 0;
   auto builder = std::make_unique<PlaybackGraphBuilder>();
   HRESULT result =
       mixer ? builder->BuildWithMixRenderer(source, GetASPManager(), mixer, nullptr, insert_pitch)
@@ -67,7 +66,6 @@ scoped_refptr<IBasicAudio> PlaybackControl::renderer() const {
 HRESULT PlaybackControl::Run() {
   if (!seeking_) return E_UNEXPECTED;
   if (fading_) fading_->FadeIn();
-  seeking_->GetCurrentPosition(&saved_position_);
   const HRESULT result = control()->Run();
   return fading_ ? S_OK : result;
 }
@@ -110,7 +108,6 @@ void PlaybackControl::HoldOutput(bool hold) {
 // ---- Positions
 
 HRESULT PlaybackControl::Seek(int64_t position) {
-  saved_position_ = position;
   if (!fading_ || position < 0) return SeekGraph(position);
   fading_->Seek(position);
   return S_OK;
@@ -216,9 +213,13 @@ PlaybackControl::Recovery PlaybackControl::RecoverAudioRenderer() {
   control()->Stop();
   if (FAILED(builder_->ReconnectAudioRenderer())) return Recovery::kHopeless;
   PrepareRenderer(/*fades=*/false);
-  // In this order nothing is heard of the old place.
-  const bool worked = SUCCEEDED(SeekGraph(saved_position_)) && SUCCEEDED(control()->Run());
-  return worked ? Recovery::kWorked : Recovery::kFailed;
+  int64_t position = 0;
+  seeking_->GetCurrentPosition(&position);
+  if (SUCCEEDED(control()->Run())) return Recovery::kWorked;
+  // Each attempt would take the position a little further.
+  control()->Stop();
+  SeekGraph(position);
+  return Recovery::kFailed;
 }
 
 bool PlaybackControl::ResetAudioRenderer(bool run) {

@@ -57,8 +57,8 @@ class PlaybackControl {
   void SetFadingDuration(int fade_in, int fade_out);
   void EnableAudioFading(bool enabled);
 
-  // After a failure of the sound device: plays on with a new renderer, from the
-  // position of the last Run or Seek, and without fades.
+  // After a failure of the sound device: plays on where it was, with a new renderer and
+  // without fades.
   enum class Recovery { kWorked, kFailed, kHopeless };
   Recovery RecoverAudioRenderer();
   // After another device was chosen: moves the sound there, where it plays on or is
@@ -85,7 +85,6 @@ class PlaybackControl {
   scoped_refptr<IMediaSeeking> seeking_;  // there is a graph while it is set
   scoped_refptr<AudioFading> fading_;     // null when the graph doesn't fade
   PlayInfo play_info_{};
-  int64_t saved_position_ = 0;
 
   int volume_ = 100;
   int balance_ = 50;
