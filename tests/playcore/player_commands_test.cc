@@ -91,6 +91,10 @@ TEST_F(VideoChannels, AreStereoUntilTheHostChoosesOne) {
   EXPECT_TRUE(Hears(ear_, kRight, kRight));
   player_->SelectAudioTrack(1);
   EXPECT_TRUE(Hears(ear_, kLeft, kLeft));
+
+  const Ear next;
+  Play(nullptr);
+  EXPECT_TRUE(Hears(next, kLeft, kRight));
 }
 
 TEST_F(VideoChannels, OfVoiceAndMusicBeginWithTheVoice) {

@@ -111,7 +111,7 @@ HRESULT AsyncPlaybackControl::OpenGraph(MediaSource* source, const OpenRequest& 
   {
     base::AutoLock hold(lock_);
     opened_ = {control_.play_info(), start, end, control_.seeking(), buffering};
-    track = track_.TrackAtOpen();
+    track = track_.TrackAtOpen(control_.HasTwoAudioTracks());
   }
   if (track) control_.SelectAudioTrack(*track);
 

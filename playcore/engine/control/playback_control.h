@@ -46,6 +46,9 @@ class PlaybackControl {
   // Of two tracks. A video with one track plays its right channel for 0, and its
   // left one for all others.
   HRESULT SelectAudioTrack(int track);
+  bool HasTwoAudioTracks() const {
+    return builder_ && builder_->Find<IBaseFilter>(kStreamSelector);
+  }
   void SetVolume(int volume);    // 0 to 100
   void SetBalance(int balance);  // 0 to 100, 50 is the centre
   void SetPitch(int pitch);      // -100 to 100; heard in a graph with a pitch filter

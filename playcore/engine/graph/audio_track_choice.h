@@ -12,10 +12,7 @@ class AudioTrackChoice {
   static constexpr int kVoiceAndMusic = 1;
 
   void SetMode(int mode) { mode_ = mode; }
-  void Select(int track) {
-    track_ = track;
-    selected_ = true;
-  }
+  void Select(int track) { track_ = track; }
 
   // The number by which the graph knows the track. Before the first open there
   // is no mode, and only the first track.
@@ -25,17 +22,15 @@ class AudioTrackChoice {
     return track_ == 1 ? 0 : 1;
   }
 
-  // For a newly opened medium: nothing unless the host has chosen, or the medium
-  // asks for it. An ordinary one plays as it is.
-  std::optional<int> TrackAtOpen() const {
-    if (!selected_ && mode_ != kVoiceAndMusic) return std::nullopt;
+  // For a newly opened medium. An ordinary one with a single track plays as it is: nothing.
+  std::optional<int> TrackAtOpen(bool has_two_tracks) const {
+    if (!has_two_tracks && mode_ != kVoiceAndMusic) return std::nullopt;
     return GraphTrack();
   }
 
  private:
   std::optional<int> mode_;
   int track_ = 0;
-  bool selected_ = false;
 };
 
 }  // namespace playcore

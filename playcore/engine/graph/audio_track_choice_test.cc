@@ -20,15 +20,14 @@ TEST(AudioTrackChoice, CountsVoiceAndMusicTheOtherWayRound) {
   EXPECT_EQ(without_mode.GraphTrack(), 0);
 }
 
-TEST(AudioTrackChoice, LeavesOrdinaryMediaAlone) {
+TEST(AudioTrackChoice, CountsAtAnOpenOnlyWhereThereIsAChoice) {
   AudioTrackChoice choice;
   choice.SetMode(0);
-  EXPECT_EQ(choice.TrackAtOpen(), std::nullopt);
-  choice.SetMode(1);
-  EXPECT_EQ(choice.TrackAtOpen(), 1);
-  choice.SetMode(0);
   choice.Select(1);
-  EXPECT_EQ(choice.TrackAtOpen(), 1);
+  EXPECT_EQ(choice.TrackAtOpen(/*has_two_tracks=*/true), 1);
+  EXPECT_EQ(choice.TrackAtOpen(/*has_two_tracks=*/false), std::nullopt);
+  choice.SetMode(1);
+  EXPECT_EQ(choice.TrackAtOpen(/*has_two_tracks=*/false), 0);
 }
 
 }  // namespace
