@@ -5,60 +5,46 @@
 #include "common/unknown.h"
 #include "platform/base/at_exit.h"
 #include "platform/sound/pcm_device.h"
-#include "playcore/common/se_translated_thread.h"
 #include "playcore/common/structured_exception.h"
 #include "playcore/engine/control/fade_levels.h"
-#include "playcore/include/player_settings.h"
 
 namespace playcore {
 namespace {
 
-// The fades that end in a stop, with their owners.
-class Stops {
+// The renderers of the graphs that fade out before a stop. A device may serve only one
+// stream, and the next song matters more than the end of the last one.
+class LastSounds {
  public:
-  void Add(AudioFading* fading, const void* owner) {
-    std::lock_guard hold(mutex_);
-    owners_.emplace_back(fading, owner);
+  static LastSounds* Get() { return base::LazyInstance<LastSounds>::Get(); }
+
+  LastSounds() {
+    sound::SetBusyDeviceHandler([] { Get()->FreeDevices(); });
   }
-  // The caller holds a reference of its own.
-  void Remove(AudioFading* fading) {
+  void Add(scoped_refptr<IBasicAudio> renderer) {
     std::lock_guard hold(mutex_);
-    std::erase_if(owners_, [&](const auto& stop) { return stop.first == fading; });
+    renderers_.push_back(std::move(renderer));
   }
-  std::vector<scoped_refptr<AudioFading>> Of(const void* owner) {
+  void Remove(const scoped_refptr<IBasicAudio>& renderer) {
     std::lock_guard hold(mutex_);
-    std::vector<scoped_refptr<AudioFading>> found;
-    for (const auto& stop : owners_) {
-      if (!owner || stop.second == owner) found.push_back(stop.first);
-    }
-    return found;
+    std::erase(renderers_, renderer);
   }
 
  private:
-  std::mutex mutex_;
-  std::vector<std::pair<scoped_refptr<AudioFading>, const void*>> owners_;
-};
-
-class FadingThread : public SETranslatedThread {
- public:
-  FadingThread() : SETranslatedThread("AudioFading") {
-    // At the end of the process a graph may still fade out. It reads the
-    // settings, which have to go after it.
-    PlayerSettings::GetInstance();
-    // The next song matters more than the end of the last one.
-    sound::SetBusyDeviceHandler([] { AudioFading::CutStopsShort(nullptr); });
-    Start();
+  // The graphs themselves may take long to stop.
+  void FreeDevices() {
+    std::unique_lock hold(mutex_);
+    const std::vector<scoped_refptr<IBasicAudio>> renderers = renderers_;
+    hold.unlock();
+    for (const auto& renderer : renderers) zenmo::Query<IMediaFilter>(renderer)->Stop();
   }
-  ~FadingThread() override { Stop(); }
 
-  Stops stops;
+  std::mutex mutex_;
+  std::vector<scoped_refptr<IBasicAudio>> renderers_;
 };
-
-FadingThread* GetFadingThread() { return base::LazyInstance<FadingThread>::Get(); }
 
 }  // namespace
 
-scoped_refptr<AudioFading> AudioFading::Create(IBasicAudio* renderer) {
+std::unique_ptr<AudioFading> AudioFading::Create(IBasicAudio* renderer) {
   auto filter = zenmo::Query<IBaseFilter>(renderer);
   auto direct_sound = zenmo::Query<IAMDirectSound>(renderer);
   if (!filter || !direct_sound) return nullptr;
@@ -70,15 +56,19 @@ scoped_refptr<AudioFading> AudioFading::Create(IBasicAudio* renderer) {
   filter->QueryFilterInfo(&info);
   auto control = zenmo::Query<IMediaControl>(info.graph);
   auto seeking = zenmo::Query<IMediaSeeking>(info.graph);
-  if (!control || !seeking || !GetFadingThread()->IsRunning()) return nullptr;
-  return new AudioFading(renderer, control, seeking);
+  if (!control || !seeking) return nullptr;
+  std::unique_ptr<AudioFading> fading(new AudioFading(renderer, control, seeking));
+  return fading->thread_.Start() ? std::move(fading) : nullptr;
 }
 
 AudioFading::AudioFading(IBasicAudio* renderer, scoped_refptr<IMediaControl> control,
                          scoped_refptr<IMediaSeeking> seeking)
     : renderer_(renderer), control_(std::move(control)), seeking_(std::move(seeking)) {}
 
-AudioFading::~AudioFading() = default;
+AudioFading::~AudioFading() {
+  thread_.Stop();
+  ReleaseGraph();
+}
 
 // ---- Operations
 
@@ -107,19 +97,15 @@ void AudioFading::Pause() {
   FadeOutThen(&IMediaControl::Pause);
 }
 
-void AudioFading::Stop(bool fade, const void* owner) {
+void AudioFading::Stop(bool fade) {
   std::lock_guard hold(lock_);
   if (!control_) return;
   if (fade && !IsAtEnd()) {
-    GetFadingThread()->stops.Add(this, owner);
+    LastSounds::Get()->Add(renderer_);
     return FadeOutThen(&IMediaControl::Stop);
   }
   Supersede(0);
   Do(&IMediaControl::Stop);
-}
-
-void AudioFading::CutStopsShort(const void* owner) {
-  for (const auto& fading : GetFadingThread()->stops.Of(owner)) fading->Stop(/*fade=*/false);
 }
 
 void AudioFading::Seek(int64_t position) {
@@ -167,15 +153,16 @@ void AudioFading::FadeOutThen(FollowUp follow_up) {
 void AudioFading::Do(FollowUp follow_up) {
   if (!control_) return;
   (control_.get()->*follow_up)();
-  if (follow_up == &IMediaControl::Stop) ReleaseGraph();
+  if (follow_up != &IMediaControl::Stop) return;
+  ReleaseGraph();
+  has_stopped_ = true;
 }
 
-// A step that waits holds this object: it mustn't hold the host's stream, too.
 void AudioFading::ReleaseGraph() {
+  LastSounds::Get()->Remove(renderer_);
   renderer_ = nullptr;
   seeking_ = nullptr;
   control_ = nullptr;
-  GetFadingThread()->stops.Remove(this);
 }
 
 void AudioFading::Begin(const FadingState& state) {
@@ -185,12 +172,12 @@ void AudioFading::Begin(const FadingState& state) {
 }
 
 void AudioFading::PostStep(int delay) {
-  GetFadingThread()->task_runner()->PostDelayedTask(
+  thread_.task_runner()->PostDelayedTask(
       FROM_HERE,
-      [self = scoped_refptr(this), number = ++step_] {
+      [this, number = ++step_] {
         try {
-          std::lock_guard hold(self->lock_);
-          if (self->state_ && number == self->step_) self->Step();
+          std::lock_guard hold(lock_);
+          if (state_ && number == step_) Step();
         } catch (const StructuredException& fault) {
           ReportException(fault);
         }

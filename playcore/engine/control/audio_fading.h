@@ -2,22 +2,28 @@
 // rises to the user's volume, and the sound has faded away before the graph
 // pauses, stops or seeks.
 //
-// The player's thread calls it and never waits for a fade; those of the whole
-// process run on the thread "AudioFading". A fade before a stop keeps its graph
-// alive, while the player goes on to the next song.
+// The player's thread calls it and never waits for a fade. Each graph fades on a thread of
+// its own, "AudioFading": what comes after a fade may wait for a disk that doesn't answer,
+// and then holds up no other graph.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
+#include <memory>
 #include <mutex>
 #include <optional>
 
 #include "platform/graph/filter_graph.h"
 #include "platform/graph/renderer_interfaces.h"
+#include "playcore/common/se_translated_thread.h"
 
 namespace playcore {
 
 // One for each graph. While the graph doesn't run there is nothing to hear, and
 // Pause, Stop and Seek act at once.
+//
+// After a Stop with a fade the object has to live until it has_stopped, while the player
+// goes on to the next song.
 //
 // A newer operation takes over from the fade under way. What that one was to
 // end in isn't lost, unless the new operation contradicts it:
@@ -27,11 +33,13 @@ namespace playcore {
 //   FadeIn, Pause,
 //   Stop, Finish      is dropped            comes at once
 //   SetVolume         comes at once         comes at once
-class AudioFading : public base::RefCountedThreadSafe<AudioFading> {
+class AudioFading {
  public:
   // Null when the renderer isn't the system's DirectSound renderer, or is in no
-  // graph.
-  static scoped_refptr<AudioFading> Create(IBasicAudio* renderer);
+  // graph, and when the system gives no thread.
+  static std::unique_ptr<AudioFading> Create(IBasicAudio* renderer);
+  // Ends the fade under way, wherever the volume is.
+  ~AudioFading();
 
   // How long one level of ten lasts, in milliseconds.
   void SetIntervals(int fade_in, int fade_out);
@@ -43,10 +51,8 @@ class AudioFading : public base::RefCountedThreadSafe<AudioFading> {
   void Pause();
   // Without a fade, too, when the graph has played to its end. Once the graph has
   // stopped the object lets go of it, and does nothing any more.
-  void Stop(bool fade, const void* owner = nullptr);
-  // Stops and lets go of the graphs that still fade out: those of one owner, or
-  // with null all.
-  static void CutStopsShort(const void* owner);
+  void Stop(bool fade);
+  bool has_stopped() const { return has_stopped_; }
   void Seek(int64_t position);
   // Ends the fade under way, wherever the volume is, and lets go of the graph.
   void Finish();
@@ -57,8 +63,6 @@ class AudioFading : public base::RefCountedThreadSafe<AudioFading> {
   LONG level() const;
 
  private:
-  friend class base::RefCountedThreadSafe<AudioFading>;
-
   using FollowUp = HRESULT (IMediaControl::*)();
 
   struct FadingState {
@@ -73,7 +77,6 @@ class AudioFading : public base::RefCountedThreadSafe<AudioFading> {
 
   AudioFading(IBasicAudio* renderer, scoped_refptr<IMediaControl> control,
               scoped_refptr<IMediaSeeking> seeking);
-  ~AudioFading();
 
   // All that follows is called under the lock.
 
@@ -104,6 +107,9 @@ class AudioFading : public base::RefCountedThreadSafe<AudioFading> {
   int fade_out_interval_ = 10;
   std::optional<FadingState> state_;  // of the fade under way
   int step_ = 0;                      // the step that is awaited; others are late
+  std::atomic<bool> has_stopped_{false};
+
+  SETranslatedThread thread_{"AudioFading"};  // the last member: it ends first
 };
 
 }  // namespace playcore

@@ -20,13 +20,19 @@ constexpr auto kStopped = FilterState::kStopped;
 constexpr auto kPaused = FilterState::kPaused;
 constexpr auto kRunning = FilterState::kRunning;
 
-// Notes down the seconds to which it was sent.
+// Notes down the seconds to which it was sent. A test may hold up its stop, as a disk does
+// that doesn't answer.
 class SeekingSource : public TestSource {
  public:
   SeekingSource(int seconds, std::shared_ptr<base::WaitableEvent> gone)
       : TestSource(int64_t{seconds} * kRate), gone_(std::move(gone)) {}
   ~SeekingSource() override { gone_->Signal(); }
 
+  HRESULT Stop() override {
+    stopping.Signal();
+    may_stop.Wait();
+    return TestSource::Stop();
+  }
   HRESULT SetPositions(LONGLONG* current, DWORD flags, LONGLONG* stop, DWORD stop_flags) override {
     std::lock_guard hold(mutex_);
     targets_.push_back(*current / kUnitsPerSecond);
@@ -36,6 +42,9 @@ class SeekingSource : public TestSource {
     std::lock_guard hold(mutex_);
     return targets_;
   }
+
+  base::WaitableEvent stopping{true, false};
+  base::WaitableEvent may_stop{true, true};
 
  private:
   const std::shared_ptr<base::WaitableEvent> gone_;
@@ -73,7 +82,7 @@ struct Playback {
       std::make_shared<base::WaitableEvent>(true, false);
   scoped_refptr<SeekingSource> source;
   scoped_refptr<IFilterGraph> graph;
-  scoped_refptr<AudioFading> fading;
+  std::unique_ptr<AudioFading> fading;
 };
 
 void Play(Playback* playback) { playback->Play(); }
@@ -159,16 +168,31 @@ TEST(AudioFading, NeedsNoFadeAtTheEnd) {
   EXPECT_EQ(playback.state(), kStopped);
 }
 
-TEST(AudioFading, KeepsTheGraphUntilItHasFaded) {
+TEST(AudioFading, LetsGoOfTheGraphWhenItHasFaded) {
   Playback playback;
   playback.Play();
   test::WaitUntil([&] { return playback.fading->level() == kUserVolume; });
   playback.fading->Stop(true);
-  playback.fading = nullptr;
   playback.graph = nullptr;
   playback.source = nullptr;
   EXPECT_FALSE(playback.gone->IsSignaled());
   playback.gone->Wait();
+  EXPECT_TRUE(test::Eventually([&] { return playback.fading->has_stopped(); }));
+}
+
+TEST(AudioFading, AGraphThatCannotStopHoldsUpNoOther) {
+  Playback stuck, other;
+  for (Playback* playback : {&stuck, &other}) {
+    playback->Play();
+    test::WaitUntil([&] { return playback->fading->level() == kUserVolume; });
+  }
+  stuck.source->may_stop.Reset();
+  stuck.fading->Stop(true);
+  stuck.source->stopping.Wait();
+  other.fading->Pause();
+  EXPECT_TRUE(test::Eventually([&] { return other.state() == kPaused; }));
+  EXPECT_FALSE(stuck.fading->has_stopped());
+  stuck.source->may_stop.Signal();
 }
 
 }  // namespace

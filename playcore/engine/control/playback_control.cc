@@ -82,13 +82,14 @@ HRESULT PlaybackControl::Stop() {
   HRESULT result = S_OK;
   if (fading_) {
     // A native device is free for the next graph only when this one has stopped.
-    fading_->Stop(!PlaysOnNativeDevice(), this);
+    fading_->Stop(!PlaysOnNativeDevice());
+    last_fades_.push_back(std::move(fading_));
+    std::erase_if(last_fades_, [](const auto& fading) { return fading->has_stopped(); });
   } else if (builder_) {
     result = control()->Stop();
     // Others may hold the graph for a while, and the next one may need the same card.
     builder_->RemoveAudioRenderer();
   }
-  fading_ = nullptr;
   seeking_ = nullptr;
   builder_ = nullptr;
   return result;
@@ -97,6 +98,11 @@ HRESULT PlaybackControl::Stop() {
 void PlaybackControl::HoldOutput(bool hold) {
   VideoScreenControl* screen = builder_ ? builder_->GetVideoScreenControl() : nullptr;
   if (!screen) return;
+void PlaybackControl::CutFadesShort() {
+  for (const auto& fading : last_fades_) fading->Stop(/*fade=*/false);
+  last_fades_.clear();
+}
+
   if (screen->SupportsDimming()) {
     screen->SetDimmed(hold);
     if (hold) std::this_thread::sleep_for(kDimmingTime);

@@ -28,7 +28,7 @@ class PlaybackControl {
   // Lets go of the graph. S_OK without one, too.
   HRESULT Stop();
   // Lets go of the graphs that still fade out after a Stop, too.
-  void CutFadesShort() { AudioFading::CutStopsShort(this); }
+  void CutFadesShort();
 
   // Darkens a video's picture and keeps it so, or frees it. Holding takes up to 200 ms.
   void HoldOutput(bool hold);
@@ -85,8 +85,9 @@ class PlaybackControl {
   void EndFading();
 
   std::unique_ptr<PlaybackGraphBuilder> builder_;
-  scoped_refptr<IMediaSeeking> seeking_;  // there is a graph while it is set
-  scoped_refptr<AudioFading> fading_;     // null when the graph doesn't fade
+  scoped_refptr<IMediaSeeking> seeking_;                  // there is a graph while it is set
+  std::unique_ptr<AudioFading> fading_;                   // null when the graph doesn't fade
+  std::vector<std::unique_ptr<AudioFading>> last_fades_;  // of graphs that are to stop
   PlayInfo play_info_{};
 
   int volume_ = 100;
