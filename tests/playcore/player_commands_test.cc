@@ -105,20 +105,43 @@ TEST_F(VideoChannels, OfVoiceAndMusicBeginWithTheVoice) {
 }
 
 TEST(PlayerCommands, APlayingSongTellsItsDurationAndHowMuchIsReadAhead) {
-  struct DurationSink : Sink {
-    void OnDuration(intptr_t, int64_t value) override { duration = value; }
+  struct Playback : Sink {
+    Playback(const std::string& song, scoped_refptr<IOpenOptions> options)
+        : player(CreatePlayer(this)) {
+      EXPECT_EQ(player->GetBufferedSize(), 0);
+      player->OpenStream(OpenFile(song).get(), nullptr, options.get());
+      player->Play();
+    }
+    void OnDuration(intptr_t, int64_t value) override {
+      duration = value;
+      ++times_told;
+    }
     std::atomic<int64_t> duration{0};
-  } sink;
-  const auto player = CreatePlayer(&sink);
-  EXPECT_EQ(player->GetBufferedSize(), 0);
-  // No other test's song is that long: a process tells each duration once.
+    std::atomic<int> times_told{0};
+    scoped_refptr<ICorePlayer2> player;
+  };
+  const auto excerpt = [](int64_t start, int64_t end) {
+    return zenmo::Make<Excerpt>(start * kUnitsPerSecond, end * kUnitsPerSecond);
+  };
   const std::string song = MakeMedia("97.wav", "-f lavfi -i sine=r=44100:d=97 -ac 2");
-  player->OpenStream(OpenFile(song).get(), nullptr, nullptr);
-  player->Play();
-  ASSERT_TRUE(ServeMessagesUntil([&] { return sink.duration != 0; }));
-  EXPECT_EQ(sink.duration, 97 * kUnitsPerSecond);
-  EXPECT_TRUE(ServeMessagesUntil([&] { return player->GetBufferedSize() > kUnitsPerSecond; }));
-  EXPECT_LT(player->GetBufferedSize(), 10 * kUnitsPerSecond);
+  Playback playbacks[] = {
+      {song, nullptr}, {song, nullptr}, {song, excerpt(60, 0)}, {song, excerpt(60, 80)}};
+  const int seconds[] = {97, 97, 37, 20};
+  for (int i = 0; i < 4; ++i) {
+    SCOPED_TRACE(i);
+    Playback& playback = playbacks[i];
+    ASSERT_TRUE(ServeMessagesUntil([&] { return playback.duration != 0; }));
+    EXPECT_EQ(playback.duration, seconds[i] * kUnitsPerSecond);
+    PlayInfo info{};
+    playback.player->GetPlayInfo(&info);
+    EXPECT_EQ(info.duration, seconds[i] * kUnitsPerSecond);
+    EXPECT_TRUE(
+        ServeMessagesUntil([&] { return playback.player->GetBufferedSize() > kUnitsPerSecond; }));
+    EXPECT_LT(playback.player->GetBufferedSize(), 10 * kUnitsPerSecond);
+  }
+  EXPECT_TRUE(
+      ServeMessagesUntil([&] { return playbacks[0].positions().back() > 5 * kUnitsPerSecond; }));
+  EXPECT_EQ(playbacks[0].times_told, 1);
 }
 
 TEST(PlayerCommands, BothPlayersWriteTheSettingsThatAHostCanRead) {

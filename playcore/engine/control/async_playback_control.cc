@@ -70,9 +70,12 @@ void AsyncPlaybackControl::OpenTask(MediaSource* source, const OpenRequest& requ
   cookie_ = request.cookie;
   ++renderer_;
   retries_ = {};
+  ticks_ = 0;
+  told_duration_ = 0;
+  ResetPlaybackState();
   {
     base::AutoLock hold(lock_);
-    opened_.info = {};
+    opened_ = {};
     buffered_size_ = 0;
   }
   Emit(PlaybackState::kOpening);
@@ -143,14 +146,15 @@ void AsyncPlaybackControl::ResetPlaybackState() {
   buffering_ = false;
   notifier_ = nullptr;
   playing_source_ = nullptr;
-  Opened closed;
+  scoped_refptr<IMediaSeeking> seeking;
+  scoped_refptr<IBufferingControl> buffering;
   {
     base::AutoLock hold(lock_);
-    closed.info = opened_.info;
-    std::swap(opened_, closed);
+    std::swap(opened_.seeking, seeking);
+    std::swap(opened_.buffering, buffering);
   }
   // Its graph may outlive the engine while it fades out.
-  if (closed.buffering) closed.buffering->SetListener(nullptr);
+  if (buffering) buffering->SetListener(nullptr);
 }
 
 // ---- Playing
@@ -309,12 +313,16 @@ void AsyncPlaybackControl::GetPlayInfo(PlayInfo* info) {
     opened = opened_;
   }
   *info = opened.info;
-  if (opened.end > 0) {
-    info->duration = opened.end - opened.start;
-  } else if (opened.buffering) {
-    info->duration = opened.buffering->GetTotalDuration();
-  } else if (opened.seeking) {
-    opened.seeking->GetDuration(&info->duration);
+  info->duration = opened.Duration();
+}
+
+int64_t AsyncPlaybackControl::Opened::Duration() const {
+  if (end > 0) return end - start;
+  int64_t whole = info.duration;
+  if (buffering) {
+    whole = buffering->GetTotalDuration();
+  } else if (seeking) {
+    seeking->GetDuration(&whole);
   }
 }
 
@@ -324,6 +332,7 @@ int64_t AsyncPlaybackControl::GetBufferedSize() const {
 }
 
 void AsyncPlaybackControl::SetErrorListener(scoped_refptr<IMediaErrorEventSink> listener) {
+  return whole == kUnknownDuration ? whole : std::max<int64_t>(whole - start, 0);
   base::AutoLock hold(lock_);
   std::swap(error_listener_, listener);
 }
@@ -442,16 +451,12 @@ void AsyncPlaybackControl::OnProgressTimer() {
   CheckDuration();
 }
 
-// About every two seconds, and once for the whole process: a second medium of
-// the same duration isn't told.
+// About every two seconds: that of a song that still arrives may change.
 void AsyncPlaybackControl::CheckDuration() {
-  static std::atomic<int> ticks{0};
-  static std::atomic<int64_t> known_duration{0};
-  if (++ticks <= 40) return;
-  ticks = 0;
-  int64_t duration = 0;
-  if (!control_.seeking() || FAILED(control_.seeking()->GetDuration(&duration))) return;
-  if (known_duration.exchange(duration) != duration) {
+  if (++ticks_ <= 40) return;
+  ticks_ = 0;
+  const int64_t duration = opened_.Duration();
+  if (std::exchange(told_duration_, duration) != duration) {
     Notify(PlaybackNotification::kDuration, duration);
   }
 }

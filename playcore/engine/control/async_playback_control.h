@@ -91,6 +91,9 @@ class AsyncPlaybackControl final : public IBufferingEventListener {
 
   // What the engine's thread tells the host's; under the lock.
   struct Opened {
+    // Of the excerpt.
+    int64_t Duration() const;
+
     PlayInfo info{};
     int64_t start = 0;
     int64_t end = -1;
@@ -171,6 +174,8 @@ class AsyncPlaybackControl final : public IBufferingEventListener {
   bool buffering_ = false;
   int64_t highest_percent_ = 0;
 
+  int ticks_ = 0;  // of the progress timer, since the last look at the duration
+  int64_t told_duration_ = 0;
   // The attempts to go on after failures of the open that ran last.
   struct Retries {
     int failures = 0;
