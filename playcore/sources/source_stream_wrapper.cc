@@ -16,11 +16,13 @@ void SourceStreamWrapper::CutOff() {
 
 HRESULT SourceStreamWrapper::Abort() {
   std::lock_guard hold(aborting_);
+  aborted_ = true;
   return cut_off_ ? E_ABORT : stream_->Abort();
 }
 
 HRESULT SourceStreamWrapper::ClearAbort() {
   std::lock_guard hold(aborting_);
+  aborted_ = false;
   return cut_off_ ? E_ABORT : stream_->ClearAbort();
 }
 
@@ -38,9 +40,9 @@ HRESULT SourceStreamWrapper::Read(void* buffer, uint32_t length, uint32_t* read)
   std::lock_guard hold(reading_);
   if (cut_off_) return E_ABORT;
   const HRESULT result = stream_->Read(buffer, length, read);
-  // A short read at the end fails, too.
+  // A short read at the end fails, too, and so does one that a seek has aborted.
   bool at_end = false;
-  last_read_failed_ = FAILED(result) && SUCCEEDED(stream_->IsEOF(&at_end)) && !at_end;
+  last_read_failed_ = FAILED(result) && !aborted_ && SUCCEEDED(stream_->IsEOF(&at_end)) && !at_end;
   return result;
 }
 

@@ -41,6 +41,7 @@ class SourceStreamWrapper : public zenmo::Implements<ISourceStream, IRevocableSt
   std::mutex aborting_;  // while the abort state changes
   std::mutex reading_;   // while the position moves
   std::atomic<bool> cut_off_{false};
+  std::atomic<bool> aborted_{false};
   std::atomic<bool> last_read_failed_{false};
 };
 

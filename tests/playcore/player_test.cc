@@ -19,9 +19,12 @@ namespace {
 
 using namespace test;
 using testing::AllOf;
+using testing::AnyOf;
+using testing::Each;
 using testing::ElementsAre;
 using testing::Ge;
 using testing::Le;
+using testing::StartsWith;
 
 constexpr size_t kRate = 44100;
 
@@ -229,6 +232,8 @@ TEST(Player, StopEndsAReadThatWaits) {
   stream->reading.Wait();
   player = nullptr;  // ends the read, and the player's thread
   EXPECT_EQ(sink.events().back().name, "stopped 9");
+  // Nothing is wrong with the song.
+  EXPECT_THAT(sink.EventNames(), Each(AnyOf(StartsWith("opening"), StartsWith("stopped"))));
 }
 
 TEST(Player, OfSeveralOpensThatWaitOnlyTheLastIsCarriedOut) {

@@ -87,7 +87,7 @@ void AsyncPlaybackControl::OpenTask(MediaSource* source, const OpenRequest& requ
   } catch (const std::bad_alloc&) {
     result = E_OUTOFMEMORY;
   }
-  if (FAILED(result)) OnOpenFailed(result);
+  if (FAILED(result)) OnOpenFailed(source, result);
 }
 
 HRESULT AsyncPlaybackControl::OpenGraph(MediaSource* source, const OpenRequest& request) {
@@ -127,17 +127,25 @@ HRESULT AsyncPlaybackControl::OpenGraph(MediaSource* source, const OpenRequest& 
   return S_OK;
 }
 
-void AsyncPlaybackControl::OnOpenFailed(HRESULT result) {
+void AsyncPlaybackControl::OnOpenFailed(MediaSource* source, HRESULT result) {
   ResetPlaybackState();
   control_.Stop();
   auto value = static_cast<uint32_t>(result);
-  if (result == VFW_E_UNKNOWN_FILE_TYPE) {
+  if (IsCutOff(source)) {
+    // It may well be a good song.
+  } else if (result == VFW_E_UNKNOWN_FILE_TYPE) {
     Errors()->Report(cookie_, kUnrecognized, value);
   } else {
     Errors()->Report(cookie_, kGeneral, value);
     if (auto listener = error_listener()) listener->OnOpenFailure(cookie_, result);
   }
   Emit(PlaybackState::kStopped);
+}
+
+// By a stop or a later open.
+bool AsyncPlaybackControl::IsCutOff(const MediaSource* source) const {
+  base::AutoLock hold(lock_);
+  return source_ != source;
 }
 
 void AsyncPlaybackControl::ResetPlaybackState() {
@@ -324,6 +332,7 @@ int64_t AsyncPlaybackControl::Opened::Duration() const {
   } else if (seeking) {
     seeking->GetDuration(&whole);
   }
+  return whole == kUnknownDuration ? whole : std::max<int64_t>(whole - start, 0);
 }
 
 int64_t AsyncPlaybackControl::GetBufferedSize() const {
@@ -332,7 +341,6 @@ int64_t AsyncPlaybackControl::GetBufferedSize() const {
 }
 
 void AsyncPlaybackControl::SetErrorListener(scoped_refptr<IMediaErrorEventSink> listener) {
-  return whole == kUnknownDuration ? whole : std::max<int64_t>(whole - start, 0);
   base::AutoLock hold(lock_);
   std::swap(error_listener_, listener);
 }
@@ -374,7 +382,8 @@ void AsyncPlaybackControl::OnComplete() {
   int64_t position = 0;
   const bool is_whole_excerpt = opened_.end > 0 && SUCCEEDED(control_.GetPosition(&position)) &&
                                 position >= opened_.end - kUnitsPerSecond / 10;
-  const bool is_cut_short = playing_source_->HasMissedData() && !is_whole_excerpt;
+  const bool is_cut_short = !is_whole_excerpt && (playing_source_->HasMissedData() ||
+                                                  playing_source_->HasLastReadFailed());
   ResetPlaybackState();
   control_.Stop();
   if (is_cut_short) Errors()->Report(cookie_, kGeneral, static_cast<uint32_t>(E_FAIL));

@@ -107,7 +107,8 @@ class AsyncPlaybackControl final : public IBufferingEventListener {
 
   void OpenTask(MediaSource* source, const OpenRequest& request);
   HRESULT OpenGraph(MediaSource* source, const OpenRequest& request);
-  void OnOpenFailed(HRESULT result);
+  void OnOpenFailed(MediaSource* source, HRESULT result);
+  bool IsCutOff(const MediaSource* source) const;
   void PlayTask();
   void OnPlaying();
   void PauseTask();
@@ -173,9 +174,9 @@ class AsyncPlaybackControl final : public IBufferingEventListener {
   bool paused_ = true;
   bool buffering_ = false;
   int64_t highest_percent_ = 0;
-
   int ticks_ = 0;  // of the progress timer, since the last look at the duration
   int64_t told_duration_ = 0;
+
   // The attempts to go on after failures of the open that ran last.
   struct Retries {
     int failures = 0;

@@ -65,6 +65,9 @@ scoped_refptr<IBasicAudio> PlaybackControl::renderer() const {
 
 HRESULT PlaybackControl::Run() {
   if (!seeking_) return E_UNEXPECTED;
+  // A dark picture would stay until the next one.
+  VideoScreenControl* screen = builder_->GetVideoScreenControl();
+  if (screen && screen->SupportsDimming()) screen->SetDimmed(false);
   if (fading_) fading_->FadeIn();
   const HRESULT result = control()->Run();
   return fading_ ? S_OK : result;
@@ -95,14 +98,14 @@ HRESULT PlaybackControl::Stop() {
   return result;
 }
 
-void PlaybackControl::HoldOutput(bool hold) {
-  VideoScreenControl* screen = builder_ ? builder_->GetVideoScreenControl() : nullptr;
-  if (!screen) return;
 void PlaybackControl::CutFadesShort() {
   for (const auto& fading : last_fades_) fading->Stop(/*fade=*/false);
   last_fades_.clear();
 }
 
+void PlaybackControl::HoldOutput(bool hold) {
+  VideoScreenControl* screen = builder_ ? builder_->GetVideoScreenControl() : nullptr;
+  if (!screen) return;
   if (screen->SupportsDimming()) {
     screen->SetDimmed(hold);
     if (hold) std::this_thread::sleep_for(kDimmingTime);

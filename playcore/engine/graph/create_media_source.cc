@@ -5,6 +5,7 @@
 #include "playcore/sources/cd/cd_stream.h"
 #include "playcore/sources/file_stream.h"
 #include "playcore/sources/network/real_time_stream_cache.h"
+#include "playcore/sources/source_stream_wrapper.h"
 
 namespace playcore {
 namespace {
@@ -15,29 +16,35 @@ bool IsLargerThanATrackFile(const base::FilePath& path) {
   return base::GetFileInfo(path, &info) && info.size > CDStream::kLargestTrackFile;
 }
 
-scoped_refptr<IUnknown> OpenLocal(const base::FilePath& path, IUnknown* outer) {
+scoped_refptr<ISourceStream> OpenLocal(const base::FilePath& path) {
   HRESULT result = S_OK;
-  scoped_refptr<IUnknown> stream((new SuperCDStream(path, 0, outer, &result))->own_unknown());
+  scoped_refptr<ISourceStream> stream = zenmo::Make<SuperCDStream>(path, 0, nullptr, &result);
   if (SUCCEEDED(result)) return stream;
+  if (IsLargerThanATrackFile(path)) return FileStream::Open(path);
   result = S_OK;
-  stream = IsLargerThanATrackFile(path) ? (new FileStream(path, outer, &result))->own_unknown()
-                                        : (new CDStream(path, outer, &result))->own_unknown();
+  stream = zenmo::Make<CDStream>(path, nullptr, &result);
   return SUCCEEDED(result) ? stream : nullptr;
 }
 
-scoped_refptr<IUnknown> OpenRemote(const std::wstring& url, IUnknown* outer) {
-  HRESULT result = S_OK;
-  scoped_refptr<IUnknown> stream((new RealTimeStreamCache(url, outer, &result))->own_unknown());
-  return SUCCEEDED(result) ? stream : nullptr;
-}
+// Nobody else reads it, so a stop needn't wait for a disk that doesn't answer.
+class LocalStream : public SourceStreamWrapper {
+ public:
+  using SourceStreamWrapper::SourceStreamWrapper;
+  void WaitForLastRead() override {}
+};
 
 }  // namespace
 
 scoped_refptr<MediaSource> CreateMediaSourceFromPath(const std::wstring& path) {
-  return MediaSource::Create([&path](IUnknown* outer) {
+  return MediaSource::Create([&path](IUnknown* outer) -> scoped_refptr<IUnknown> {
     const base::FilePath local(path);  // tidied up, which an address must not be
-    const bool is_local = base::PathExists(local) || cdrom::FindDrive(local);
-    return is_local ? OpenLocal(local, outer) : OpenRemote(path, outer);
+    if (base::PathExists(local) || cdrom::FindDrive(local)) {
+      const scoped_refptr<ISourceStream> stream = OpenLocal(local);
+      return stream ? (new LocalStream(stream.get(), outer))->own_unknown() : nullptr;
+    }
+    HRESULT result = S_OK;
+    scoped_refptr<IUnknown> stream((new RealTimeStreamCache(path, outer, &result))->own_unknown());
+    return SUCCEEDED(result) ? stream : nullptr;
   });
 }
 

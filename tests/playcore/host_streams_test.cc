@@ -1,0 +1,81 @@
+// Songs out of a host's streams that are less obliging than a file.
+#include <fcntl.h>
+#include <gmock/gmock.h>
+
+#include <atomic>
+
+#include "host/descriptor_stream.h"
+#include "platform/graph/media_time.h"
+#include "tests/playcore/player_host.h"
+#include "tests/support/media.h"
+
+namespace {
+
+using namespace test;
+using testing::Contains;
+
+std::string MakeSong(const std::string& name, int seconds) {
+  return MakeMedia(name, "-f lavfi -i anoisesrc=r=44100:a=0.3:d=" + std::to_string(seconds) +
+                             " -ac 2 -b:a 192k");
+}
+
+base::ScopedFD Open(const std::string& path) {
+  return base::ScopedFD(open(path.c_str(), O_RDONLY));
+}
+
+class HostStreams : public testing::TestWithParam<const char*> {
+ protected:
+  void Play(const scoped_refptr<ISourceStream>& stream) {
+    player_->OpenStream(stream.get(), nullptr, nullptr);
+    player_->Play();
+  }
+
+  Sink sink_;
+  const scoped_refptr<ICorePlayer2> player_ = CreatePlayer(&sink_);
+};
+
+TEST_P(HostStreams, PlayWithoutASize) {
+  struct WithoutSize : DescriptorStream {
+    using DescriptorStream::DescriptorStream;
+    HRESULT GetSize(int64_t*) override { return E_NOTIMPL; }
+  };
+  Play(zenmo::Make<WithoutSize>(Open(MakeSong(std::string("short.") + GetParam(), 1))));
+  EXPECT_TRUE(sink_.WaitFor("ended 0"));
+  EXPECT_THAT(sink_.EventNames(), Contains("playing 0").Times(2));  // the sound has moved
+}
+
+TEST_P(HostStreams, TellOfAReadErrorInMidSong) {
+  struct Breaking : DescriptorStream {
+    using DescriptorStream::DescriptorStream;
+    HRESULT Read(void* buffer, uint32_t length, uint32_t* read) override {
+      int64_t position = 0;
+      GetPosition(&position);
+      return position < fails_from ? DescriptorStream::Read(buffer, length, read) : E_FAIL;
+    }
+    std::atomic<int64_t> fails_from{INT64_MAX};
+  };
+  const std::string song = MakeSong(std::string("long.") + GetParam(), 60);
+  const auto stream = zenmo::Make<Breaking>(Open(song));
+  player_->OpenStream(stream.get(), nullptr, nullptr);
+  ASSERT_TRUE(sink_.WaitFor("opened 0"));
+  stream->fails_from = std::ssize(ReadFile(song)) / 2;
+  player_->Seek(28 * kUnitsPerSecond);
+  player_->Play();
+  EXPECT_TRUE(sink_.WaitFor("error 0"));
+  EXPECT_TRUE(sink_.WaitFor("ended 0"));
+  EXPECT_NEAR(sink_.positions().back(), 30 * kUnitsPerSecond, 2 * kUnitsPerSecond);
+}
+
+TEST_P(HostStreams, EndWithoutAnErrorAfterASeekBehindTheEnd) {
+  Play(OpenFile(MakeSong(std::string("long.") + GetParam(), 60)));
+  ASSERT_TRUE(sink_.WaitFor("playing 0"));
+  player_->Seek(100 * kUnitsPerSecond);
+  ASSERT_TRUE(sink_.WaitFor("ended 0"));
+  EXPECT_THAT(sink_.EventNames(), testing::Not(Contains("error 0")));
+}
+
+INSTANTIATE_TEST_SUITE_P(Formats, HostStreams,
+                         testing::Values("wav", "mp3", "flac", "ogg", "m4a", "wma", "mka"),
+                         [](const auto& info) { return info.param; });
+
+}  // namespace
