@@ -33,7 +33,7 @@ UrlRequestRunner::UrlRequestRunner(net::URLRequestContext* context, const AckHtt
 void UrlNotifyDelegate::OnBeforeNetworkStart(net::URLRequest* request) {
   CORE_LOG(INFO) << "OnBeforeNetworkStart";
   if (attempt_.timeout <= base::TimeDelta()) return;
-  no_data_timer_.StartOnce(FROM_HERE, attempt_.timeout, [this, request] { OnTimeout(request); });
+  StartTimer(request);
   CORE_LOG(INFO) << "Timer Start for " << attempt_.timeout.InMicroseconds();
 }
 
@@ -80,7 +80,13 @@ void UrlNotifyDelegate::TakeBytes(net::URLRequest* request, int count) {
   }
 }
 
+void UrlNotifyDelegate::StartTimer(net::URLRequest* request) {
+  no_data_timer_.StartOnce(FROM_HERE, attempt_.timeout, [this, request] { OnTimeout(request); });
+}
+
 void UrlNotifyDelegate::OnTimeout(net::URLRequest* request) {
+  const int64_t sent = request->GetUploadProgress();
+  if (sent != std::exchange(sent_, sent)) return StartTimer(request);
   CORE_LOG(INFO) << "OnTimeout url = " << request->url().spec();
   CORE_LOG(INFO) << "OnTimeout didn't recv data more than " << attempt_.timeout.InMilliseconds()
                  << " milliseconds";

@@ -10,7 +10,8 @@
 
 namespace nettrans_http {
 
-// Reads the response, ends the attempt after a silence, and calls its completion once.
+// Reads the response, ends the attempt when nothing has moved for a while, and calls its
+// completion once.
 class UrlNotifyDelegate final : public net::URLRequest::Delegate {
  public:
   explicit UrlNotifyDelegate(AckHttpAttempt attempt) : attempt_(std::move(attempt)) {}
@@ -26,6 +27,7 @@ class UrlNotifyDelegate final : public net::URLRequest::Delegate {
   static constexpr int kReadSize = 1024;
 
   void TakeBytes(net::URLRequest* request, int count);
+  void StartTimer(net::URLRequest* request);
   void OnTimeout(net::URLRequest* request);
   void OnResponseCompleted(net::URLRequest* request);
   zenmo_network::NetQualityStatData FillQualityStats(const net::URLRequest& request,
@@ -34,6 +36,7 @@ class UrlNotifyDelegate final : public net::URLRequest::Delegate {
   const AckHttpAttempt attempt_;
   base::Timer no_data_timer_;
   const scoped_refptr<net::IOBuffer> buffer_ = new net::IOBuffer(kReadSize);
+  int64_t sent_ = 0;  // of the upload, when that timer last looked
   std::vector<uint8_t> body_;
   bool response_started_ = false;
   bool completed_ = false;

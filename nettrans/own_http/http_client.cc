@@ -10,6 +10,8 @@ namespace zenmo_network::detail {
 namespace {
 
 constexpr base::TimeDelta kCheckInterval = base::TimeDelta::FromMilliseconds(50);
+constexpr size_t kMostPeers = 200;
+constexpr size_t kMostPeerBytes = 16 << 20;
 
 }  // namespace
 
@@ -139,10 +141,24 @@ void HttpClient::SendRequest(PreparedRequest request, uint64_t reuse_key) {
 }
 
 void HttpClient::OnAccept(TcpSocket socket) {
+  if (peer_keys_.size() >= kMostPeers) CloseOldestPeer();
   const uint64_t key = Add(std::move(socket), HttpConnection::kFromPeer)->key();
   Settle(key);
   std::lock_guard hold(mutex_);
   peer_keys_.insert(key);
+}
+
+void HttpClient::CloseOldestPeer() {
+  HttpConnection* oldest = nullptr;
+  const auto rank = [](const HttpConnection& peer) {
+    return std::pair(peer.owes_answer(), peer.exchange_begun());
+  };
+  for (const uint64_t key : peer_keys_) {
+    HttpConnection* const peer = Find(key);
+    if (!oldest || rank(*peer) < rank(*oldest)) oldest = peer;
+  }
+  oldest->Close();
+  Settle(oldest->key());
 }
 
 void HttpClient::OnSocketEvent(uint64_t key, int modes) {
@@ -151,10 +167,16 @@ void HttpClient::OnSocketEvent(uint64_t key, int modes) {
 }
 
 void HttpClient::CheckPeriodically() {
+  size_t peer_bytes = 0;
   for (auto next = connections_.begin(); next != connections_.end();) {
     HttpConnection& connection = *(next++)->second.connection;
     connection.CheckPeriodically();
+    if (connection.is_from_peer() && !connection.is_closed()) peer_bytes += connection.held_bytes();
     Settle(connection.key());
+  }
+  // Each holds a megabyte at most.
+  for (; peer_bytes > kMostPeerBytes; peer_bytes -= HttpMessage::kLargestPeerBody) {
+    CloseOldestPeer();
   }
 }
 

@@ -16,6 +16,9 @@ namespace zenmo_network::detail {
 
 // One thread serves all sockets. Start and Stop belong to the owner; the rest may come
 // from any thread at any time, and is false while the client doesn't run.
+//
+// Anybody can connect, so peers share 200 connections and 16 MB. Who has taken longest over
+// a request gives way.
 class HttpClient {
  public:
   // Gets each message, and an invalid one for each request that is lost: on the
@@ -72,6 +75,7 @@ class HttpClient {
   HttpConnection* Find(uint64_t key);
   void SendRequest(PreparedRequest request, uint64_t reuse_key);
   void OnAccept(TcpSocket socket);
+  void CloseOldestPeer();
   void OnSocketEvent(uint64_t key, int modes);
   void CheckPeriodically();
   void Settle(uint64_t key);
@@ -85,7 +89,7 @@ class HttpClient {
   std::mutex mutex_;
   scoped_refptr<base::SequencedTaskRunner> runner_;  // of the latest thread
   bool running_ = false;
-  std::set<uint64_t> peer_keys_;
+  std::set<uint64_t> peer_keys_;  // changed on the client's thread
 
   // The client's thread's, while there is one.
   base::MessageLoop* loop_ = nullptr;

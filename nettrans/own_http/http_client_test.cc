@@ -32,8 +32,10 @@ ScriptedServer::Then EchoAndKeepOpen(const HttpRequest& request, TcpConnection& 
 class HttpClientTest : public testing::Test {
  protected:
   void SetUp() override { Start(base::TimeDelta::FromMinutes(5)); }
-  void Start(base::TimeDelta idle_limit) {
-    ASSERT_TRUE(client_.Start({0, 0, "<ask/>", "<policy/>", {idle_limit, idle_limit}}));
+  void Start(base::TimeDelta idle_limit,
+             base::TimeDelta request_limit = base::TimeDelta::FromMinutes(5)) {
+    ASSERT_TRUE(
+        client_.Start({0, 0, "<ask/>", "<policy/>", {idle_limit, idle_limit, request_limit}}));
   }
 
   std::shared_ptr<HttpTicket> Post(uint16_t port, OutgoingRequest request = {}) {
@@ -197,6 +199,29 @@ TEST_F(HttpClientTest, ClosesOnAPeerThatAsksTooMuchOrStaysSilent) {
   const base::TimeTicks begun = base::TimeTicks::Now();
   silent->ReadToEnd();
   EXPECT_LT((base::TimeTicks::Now() - begun).InSeconds(), 30);
+}
+
+TEST_F(HttpClientTest, ClosesOnAPeerThatNeverEndsItsRequest) {
+  Start(base::TimeDelta::FromMinutes(5), base::TimeDelta::FromMilliseconds(200));
+  for (const char* request : {"G", "GET /nobody-answers HTTP/1.1\r\n\r\n"}) {
+    auto peer = TcpConnection::Connect(client_.main_port());
+    peer->Send(request);
+    while (peer->Send("x")) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+  }
+  EXPECT_EQ(Next().uri, "/nobody-answers");
+}
+
+TEST_F(HttpClientTest, KeepsOnly16MegabytesOfWhatPeersHaveBegunToSend) {
+  std::vector<TcpConnection> peers;
+  const std::string most(1'000'000, 'x');
+  for (int i = 0; i < 40; ++i) {
+    peers.push_back(TcpConnection::Connect(client_.main_port()).value());
+    peers.back().Send("POST / HTTP/1.1\r\nContent-Length: 1000001\r\n\r\n" + most);
+  }
+  for (int i = 0; i < 20; ++i) EXPECT_EQ(peers[i].ReadToEnd(), "");
+  peers.back().Send("x");
+  EXPECT_TRUE(Next().validPackage);
+  client_.Stop();
 }
 
 TEST_F(HttpClientTest, AnswersThePolicyRequestOnBothPorts) {

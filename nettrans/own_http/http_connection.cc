@@ -70,6 +70,10 @@ void HttpConnection::CheckPeriodically() {
   if (form_ && form_->HasMore() && !form_->ReportProgress()) return FailUpload();
   // It may be this thread that was silent, held up by a slow receiver.
   if (idle_.IsExpired() && !connecting_) OnReady(WantedEvents());
+  if (role_ == kFromPeer && !HasOutput() &&
+      base::TimeTicks::Now() - exchange_begun_ > context_->idle_limits.request) {
+    closed_ = true;
+  }
   if (closed_ || !idle_.IsExpired()) return;
   if (auto* receiver = caller_ ? caller_->ListeningReceiver() : nullptr) receiver->OnTimeout();
   Fail(-ETIMEDOUT);
@@ -186,6 +190,7 @@ void HttpConnection::OnAllSent() {
   output_.clear();
   output_sent_ = 0;
   if (role_ == kToServer || owes_answer_) return;
+  exchange_begun_ = base::TimeTicks::Now();
   if (close_after_answer_) socket_.ShutdownSend();
   if (input_ended_) closed_ = true;
 }

@@ -12,10 +12,11 @@
 
 namespace zenmo_network::detail {
 
-// How long a connection may stay silent.
+// How long a connection may stay silent, and a peer take for a request, however busy it looks.
 struct HttpIdleLimits {
   base::TimeDelta normal = base::TimeDelta::FromSeconds(6);
   base::TimeDelta upload = base::TimeDelta::FromSeconds(12);
+  base::TimeDelta request = base::TimeDelta::FromSeconds(30);
 };
 
 // On the client's thread. After each call the client looks whether it is closed, and
@@ -39,6 +40,11 @@ class HttpConnection {
   int descriptor() const { return socket_.descriptor(); }
   bool is_connecting() const { return connecting_; }
   bool is_closed() const { return closed_; }
+  bool is_from_peer() const { return role_ == kFromPeer; }
+  // Of a peer: whether it has sent a whole request, and when the exchange began.
+  bool owes_answer() const { return owes_answer_; }
+  base::TimeTicks exchange_begun() const { return exchange_begun_; }
+  size_t held_bytes() const { return message_->held_bytes(); }
   // MessageLoop's modes.
   int WantedEvents() const;
 
@@ -84,7 +90,8 @@ class HttpConnection {
   std::optional<HttpCaller> caller_;  // who waits for the server's answer
   std::optional<HttpMessage> message_;
 
-  bool owes_answer_ = false;  // these three are a peer's
+  bool owes_answer_ = false;  // these four are a peer's
+  base::TimeTicks exchange_begun_ = base::TimeTicks::Now();
   bool close_after_answer_ = false;
   bool input_ended_ = false;
 

@@ -36,6 +36,8 @@ class HttpMessage {
   // Whether all that has come is this text and a zero byte.
   bool MatchesPolicyRequest(std::string_view request) const;
   const HttpHead& head() const { return parser_.head(); }
+  // Of the memory that it takes.
+  size_t held_bytes() const { return head_bytes_.size() + body_.size(); }
 
   // Of a message that has ended. An invalid one has no body, nor has a streamed one.
   RecvPackage TakeResult();

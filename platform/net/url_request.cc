@@ -77,6 +77,12 @@ void URLRequest::NoteResponse() {
   response_.socket_address = curl::PrimaryIp(easy_);
 }
 
+int64_t URLRequest::GetUploadProgress() const {
+  curl_off_t sent = 0;
+  if (easy_) curl_easy_getinfo(easy_.get(), CURLINFO_SIZE_UPLOAD_T, &sent);
+  return sent;
+}
+
 void URLRequest::CancelWithError(Error error) {
   if (error_ != OK) return;
   error_ = error;

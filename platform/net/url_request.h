@@ -69,6 +69,9 @@ class URLRequest {
   void Cancel() { CancelWithError(ERR_ABORTED); }
   void CancelWithError(Error error);
 
+  // Bytes of the upload that have left so far.
+  int64_t GetUploadProgress() const;
+
   const GURL& url() const { return url_; }
   const HttpRequestHeaders& extra_request_headers() const { return headers_; }
   Error error() const { return error_; }

@@ -1,8 +1,11 @@
 // What peers and web pages get from the port that the network core listens on.
 #include <gmock/gmock.h>
 #include <linux/capability.h>
+#include <sys/resource.h>
 #include <sys/syscall.h>
 #include <unistd.h>
+
+#include <filesystem>
 
 #include "nettrans/network_impl.h"
 #include "tests/nettrans/own_http/http_host.h"
@@ -52,6 +55,32 @@ TEST(LocalPort, GivesThePolicyAlsoAfterGarbageAndIdleConnections) {
   auto page = TcpConnection::Connect(port);
   page->Send(std::string("<policy-file-request/>") + '\0');
   EXPECT_EQ(page->Read(117), kPolicy + '\0');
+}
+
+// Each of them would stay for as long as it likes: it keeps sending.
+TEST(LocalPort, LeavesRoomForTheHostHoweverManyPeersConnect) {
+  rlimit before;
+  getrlimit(RLIMIT_NOFILE, &before);
+  const rlimit enough_for_the_peers{std::min<rlim_t>(4096, before.rlim_max), before.rlim_max};
+  setrlimit(RLIMIT_NOFILE, &enough_for_the_peers);
+  ScriptedServer server(HttpAnswer(200, "page"));
+  HttpHost host;
+  const auto open_files = [] {
+    const std::filesystem::directory_iterator files("/proc/self/fd");
+    return std::distance(begin(files), end(files));
+  };
+  const auto files_before = open_files();
+  std::vector<TcpConnection> peers;
+  for (int i = 0; i < 2000; ++i) {
+    peers.push_back(TcpConnection::Connect(host.network->GetLocalPort()).value());
+    peers.back().Send("G");
+  }
+  const base::TimeTicks begun = base::TimeTicks::Now();
+  EXPECT_EQ(host.Get(server.Url()), (HttpOutcome{0, 200, "page"}));
+  EXPECT_LT((base::TimeTicks::Now() - begun).InSecondsF(), 1);
+  EXPECT_EQ(CurlPolicy(host.network->GetLocalPort()), kPolicy + " text/xml");
+  EXPECT_LT(open_files() - files_before - std::ssize(peers), 250);
+  setrlimit(RLIMIT_NOFILE, &before);
 }
 
 TEST(LocalPort, MovesOnFromAPortThatOnlyRootMayHave) {
