@@ -189,6 +189,7 @@ void CommandEngine::RunAttempt(CommandPackage* package) {
   const CommandAttempt& attempt = package->attempt;
   if (attempt.state == CommandAttempt::kResolving || attempt.state == CommandAttempt::kSent) {
     if (package->plan.IsAttemptExpired(attempt.timeoutMs)) {
+      ForgetSilentAddress(*package);
       FailAttempt(package);
     } else {
       if (attempt.state == CommandAttempt::kSent || !ResolveAttemptAddress(package)) return;
@@ -223,6 +224,23 @@ bool CommandEngine::ResolveAttemptAddress(CommandPackage* package) {
   if (dns_->Lookup(package->hostName, &package->destServer.ip)) return true;
   if (looking_up) return false;
   package->responseCode = -2;
+  return true;
+}
+
+// False unless nobody was there at the address that was found for the attempt's name.
+bool CommandEngine::ForgetSilentAddress(const CommandPackage& package) {
+  if (package.hostName.empty() || package.tickets.empty() || package.tickets.back()->connected) {
+    return false;
+  }
+  dns_->Forget(package.hostName, package.destServer.ip);
+  return true;
+}
+
+bool CommandEngine::TryNextAddress(CommandPackage* package) {
+  if (!ForgetSilentAddress(*package) || !dns_->Lookup(package->hostName, &package->destServer.ip)) {
+    return false;
+  }
+  SendPackage(package);
   return true;
 }
 
@@ -346,6 +364,7 @@ CommandEngine::Pending::iterator CommandEngine::FindByFirstWord(const RecvPackag
 
 void CommandEngine::TakeReplyFor(Pending::iterator entry, const RecvPackage& message) {
   CommandPackage* const package = entry->second.get();
+  if (!message.validPackage && message.httpVerb == 0 && TryNextAddress(package)) return;
   if (package->destIsServer) {
     // No command travels in a plain body; a failure notice counts as one.
     if (message.protocolVer == kPlainBody) return;

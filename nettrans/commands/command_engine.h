@@ -96,6 +96,8 @@ class CommandEngine {
   bool CheckTimeout(CommandPackage* package);
   void RunAttempt(CommandPackage* package);
   bool ResolveAttemptAddress(CommandPackage* package);
+  bool ForgetSilentAddress(const CommandPackage& package);
+  bool TryNextAddress(CommandPackage* package);
   void SendPackage(CommandPackage* package);
   void FailAttempt(CommandPackage* package);
   void FinishPackage(CommandPackage* package, zenmo::NetworkError result);

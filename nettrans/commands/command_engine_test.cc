@@ -7,6 +7,7 @@
 #include "nettrans/ack/servers.h"
 #include "nettrans/diagnostics/diagnostics.h"
 #include "nettrans/testing/command_server.h"
+#include "tests/support/servers/scripted_server.h"
 
 namespace zenmo_network::detail {
 namespace {
@@ -27,6 +28,7 @@ class CommandEngineTest : public testing::Test {
   void TearDown() override {
     engine_.Stop();
     udp_.Stop();
+    http_.Stop();
   }
 
   // With one attempt that lasts as long as nothing else ends it.
@@ -53,13 +55,17 @@ class CommandEngineTest : public testing::Test {
 
   Servers servers_;
   Diagnostics diagnostics_{&servers_};
-  AsyncDns dns_{[](const std::string&) { return AsyncDns::kNoAddress; }};
+  AsyncDns dns_{[](const std::string& host) {
+    if (host != "two.addresses") return AsyncDns::Addresses();
+    return AsyncDns::Addresses{zenmo::StringToSockAddr("127.0.0.2"),
+                               zenmo::StringToSockAddr("127.0.0.3")};
+  }};
   UdpClient udp_{[this](RecvPackage message) {
     if (!engine_.HandleReply(message)) engine_.QueueReceived(std::move(message));
   }};
   ProxyRoute proxies_;
   CommandPlanner planner_{&servers_, &proxies_};
-  HttpClient http_{nullptr};
+  HttpClient http_{[this](const RecvPackage& message) { engine_.HandleReply(message); }};
   HttpAttempts attempts_{&http_, &planner_, &servers_};
   CommandEngine engine_{&udp_, &attempts_, &dns_, &servers_, &diagnostics_};
 };
@@ -146,6 +152,20 @@ TEST_F(CommandEngineTest, GoesOnAtOnceWhenANameHasNoAddress) {
   package->plan.Append({0, uint32_t{kByUdp} | kWithCrc32, 60'000, "127.0.0.1", "", server.port()});
   ASSERT_TRUE(engine_.Enqueue(package));
   EXPECT_EQ(server.WaitForRequests(1)[0].payload, kPayload);
+}
+
+TEST_F(CommandEngineTest, TriesTheOtherAddressOfANameAndRemembersWhichWorked) {
+  test::ScriptedServer server(test::HttpAnswer(200, "page"), "127.0.0.3");
+  ASSERT_TRUE(http_.Start({.main_port = 0, .policy_port = 0}));
+  for (const int tries : {2, 1}) {
+    auto package = std::make_shared<CommandPackage>();
+    package->serial = tries;
+    package->destIsServer = false;
+    package->askedFor.url = "http://two.addresses/";
+    package->plan.Append({0, kByHttp | kUrlRequest, 60'000, "two.addresses", "", server.port()});
+    EXPECT_EQ(SendWithCompletion(package).get(), NetworkError::kOk);
+    EXPECT_EQ(package->tryNumber, tries);
+  }
 }
 
 TEST_F(CommandEngineTest, RecognisesTwoAnswersWithoutASerial) {

@@ -14,15 +14,18 @@
 namespace zenmo_network::detail {
 namespace {
 
-uint32_t AskSystem(const std::string& host) {
+AsyncDns::Addresses AskSystem(const std::string& host) {
   addrinfo hints{};
   hints.ai_family = AF_INET;
   hints.ai_socktype = SOCK_DGRAM;
   addrinfo* found = nullptr;
-  if (getaddrinfo(host.c_str(), nullptr, &hints, &found) != 0) return AsyncDns::kNoAddress;
-  const uint32_t ip = reinterpret_cast<const sockaddr_in*>(found->ai_addr)->sin_addr.s_addr;
+  if (getaddrinfo(host.c_str(), nullptr, &hints, &found) != 0) return {};
+  AsyncDns::Addresses addresses;
+  for (const addrinfo* next = found; next; next = next->ai_next) {
+    addresses.push_back(reinterpret_cast<const sockaddr_in*>(next->ai_addr)->sin_addr.s_addr);
+  }
   freeaddrinfo(found);
-  return ip;
+  return addresses;
 }
 
 }  // namespace
@@ -34,26 +37,33 @@ struct AsyncDns::State {
     Callback callback;
   };
 
+  struct Answer {
+    Addresses addresses;  // never empty
+    base::TimeTicks arrived;
+  };
+
   void Run(uint64_t id, const std::string& host);
 
   SystemLookup system_lookup;
+  base::TimeDelta memory;
   std::mutex mutex;
   std::condition_variable changed;
   std::map<uint64_t, Request> requests;  // under way
   uint64_t last_id = 0;
-  std::map<std::string, uint32_t> cache;
+  std::map<std::string, Answer> cache;
   bool closed = false;
   bool calling_back = false;
 };
 
 void AsyncDns::State::Run(uint64_t id, const std::string& host) {
-  uint32_t ip = system_lookup(host);
-  if (ip == 0) ip = kNoAddress;
+  Addresses addresses = system_lookup(host);
+  std::erase(addresses, 0);
+  const uint32_t ip = addresses.empty() ? kNoAddress : addresses.front();
   std::unique_lock hold(mutex);
   changed.wait(hold, [this] { return !calling_back; });
   if (closed) return;
   Callback callback = std::move(requests.extract(id).mapped().callback);
-  if (ip != kNoAddress) cache[host] = ip;
+  if (ip != kNoAddress) cache[host] = {std::move(addresses), base::TimeTicks::Now()};
   calling_back = true;
   hold.unlock();
   if (ip != kNoAddress) {
@@ -66,7 +76,9 @@ void AsyncDns::State::Run(uint64_t id, const std::string& host) {
   changed.notify_all();
 }
 
-AsyncDns::AsyncDns(SystemLookup system_lookup) : state_(std::make_shared<State>()) {
+AsyncDns::AsyncDns(SystemLookup system_lookup, base::TimeDelta memory)
+    : state_(std::make_shared<State>()) {
+  state_->memory = memory;
   state_->system_lookup = system_lookup ? std::move(system_lookup) : AskSystem;
 }
 
@@ -86,9 +98,20 @@ bool AsyncDns::Lookup(const std::string& host, uint32_t* ip) const {
   }
   std::lock_guard hold(state_->mutex);
   auto found = state_->cache.find(host);
-  if (found == state_->cache.end()) return false;
-  *ip = found->second;
+  if (found == state_->cache.end() ||
+      base::TimeTicks::Now() - found->second.arrived > state_->memory) {
+    return false;
+  }
+  *ip = found->second.addresses.front();
   return true;
+}
+
+void AsyncDns::Forget(const std::string& host, uint32_t ip) {
+  std::lock_guard hold(state_->mutex);
+  auto found = state_->cache.find(host);
+  if (found == state_->cache.end()) return;
+  std::erase(found->second.addresses, ip);
+  if (found->second.addresses.empty()) state_->cache.erase(found);
 }
 
 void AsyncDns::Prefetch(const std::string& host) {

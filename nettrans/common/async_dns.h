@@ -5,6 +5,9 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <vector>
+
+#include "platform/base/time.h"
 
 namespace zenmo_network::detail {
 
@@ -17,18 +20,25 @@ class AsyncDns {
  public:
   // In network byte order, all ones for a name without an address.
   using Callback = std::function<void(uint32_t ip)>;
-  using SystemLookup = std::function<uint32_t(const std::string& host)>;
+  using Addresses = std::vector<uint32_t>;
+  using SystemLookup = std::function<Addresses(const std::string& host)>;
 
   static constexpr uint32_t kNoAddress = 0xFFFFFFFF;
 
-  // What stands in for the system's look-up serves tests.
-  explicit AsyncDns(SystemLookup system_lookup = nullptr);
+  // What stands in for the system's look-up serves tests. Servers move, so an answer is
+  // remembered for a while only.
+  explicit AsyncDns(SystemLookup system_lookup = nullptr,
+                    base::TimeDelta memory = base::TimeDelta::FromMinutes(5));
   AsyncDns(const AsyncDns&) = delete;
   AsyncDns& operator=(const AsyncDns&) = delete;
   ~AsyncDns();
 
-  // True for a dotted address and for names whose answer is remembered.
+  // True for a dotted address and for names whose answer is remembered: of several addresses
+  // the first.
   bool Lookup(const std::string& host, uint32_t* ip) const;
+  // For an address where nobody answers: the next one of the name, if there is one, takes its
+  // place.
+  void Forget(const std::string& host, uint32_t ip);
 
   // Sees to it that Lookup will know the name, if there is an answer at all.
   void Prefetch(const std::string& host);

@@ -21,7 +21,7 @@ TEST(AsyncDns, RemembersAnswersAndTellsFailures) {
   std::atomic<int> lookups{0};
   AsyncDns dns([&](const std::string& host) {
     ++lookups;
-    return host == "known" ? 7u : AsyncDns::kNoAddress;
+    return host == "known" ? AsyncDns::Addresses{7, 8} : AsyncDns::Addresses();
   });
   uint32_t ip;
   EXPECT_TRUE(dns.Lookup("10.0.0.1", &ip));
@@ -40,6 +40,26 @@ TEST(AsyncDns, RemembersAnswersAndTellsFailures) {
   EXPECT_EQ(lookups, 4);
 }
 
+TEST(AsyncDns, OffersANamesOtherAddressesAndAsksAgainInTheEnd) {
+  std::atomic<int> lookups{0};
+  const auto system = [&](const std::string&) {
+    ++lookups;
+    return AsyncDns::Addresses{7, 8};
+  };
+  AsyncDns dns(system);
+  EXPECT_EQ(Resolve(&dns, "name", true), 7u);
+  dns.Forget("name", 7);
+  EXPECT_EQ(Resolve(&dns, "name", true), 8u);
+  dns.Forget("name", 8);
+  EXPECT_EQ(Resolve(&dns, "name", true), 7u);
+  EXPECT_EQ(lookups, 2);
+
+  AsyncDns forgetful(system, base::TimeDelta::FromMilliseconds(-1));
+  Resolve(&forgetful, "name", true);
+  Resolve(&forgetful, "name", true);
+  EXPECT_EQ(lookups, 4);
+}
+
 TEST(AsyncDns, GoesWithoutWaitingForTheSystem) {
   auto under_way = std::make_shared<std::promise<void>>();
   auto may_end = std::make_shared<std::promise<void>>();
@@ -48,7 +68,7 @@ TEST(AsyncDns, GoesWithoutWaitingForTheSystem) {
     AsyncDns dns([=](const std::string&) {
       under_way->set_value();
       may_end->get_future().wait();
-      return 7u;
+      return AsyncDns::Addresses{7};
     });
     dns.Resolve(
         "slow", [=](uint32_t) { *called = true; }, true);
@@ -66,7 +86,7 @@ TEST(AsyncDns, ASlowNameHoldsUpNoOther) {
   std::promise<void> may_end;
   AsyncDns dns([end = may_end.get_future().share()](const std::string& host) {
     if (host == "slow") end.wait();
-    return 7u;
+    return AsyncDns::Addresses{7};
   });
   dns.Prefetch("slow");
   EXPECT_EQ(Resolve(&dns, "quick", false), 7u);

@@ -27,7 +27,8 @@ TEST(AliveWatch, AimsAtTheProxyOrElseAtTheServerThatAnswered) {
     std::string looked_up;
     std::optional<AsyncDns> dns([&](const std::string& host) {
       looked_up = host.empty() ? "an empty name" : host;
-      return host == "known" ? StringToSockAddr("10.0.0.2") : AsyncDns::kNoAddress;
+      return host == "known" ? AsyncDns::Addresses{StringToSockAddr("10.0.0.2")}
+                             : AsyncDns::Addresses();
     });
     AliveWatch watch(times);
     EXPECT_FALSE(watch.Poll());

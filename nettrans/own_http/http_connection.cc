@@ -61,6 +61,7 @@ void HttpConnection::OnReady(int modes) {
     if (auto* receiver = caller_->ListeningReceiver()) receiver->OnConnectFailed();
     return Fail(-ECONNREFUSED);
   }
+  if (caller_) caller_->ticket->connected = true;
   if (modes & base::MessageLoop::WATCH_READ) Receive();
   if (HasOutput()) Flush();
 }

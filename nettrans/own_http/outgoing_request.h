@@ -17,6 +17,8 @@ namespace zenmo_network::detail {
 struct HttpTicket {
   // From the client: the connection that carries the request, 0 until there is one.
   std::atomic<uint64_t> key{0};
+  // From the client: the server was reached.
+  std::atomic<bool> connected{false};
   // From the client: the file failed, or its progress callback said no. No server is
   // to blame, and no other one would help.
   std::atomic<bool> upload_failed{false};
