@@ -83,7 +83,8 @@ struct ICorePlayer2Sink : IUnknown {
 // It is asked on the player's thread, when a video is opened. Without a window most
 // videos, an ordinary MP4 among them, fail to open with E_UNEXPECTED, sound included; a
 // window that is never shown will do. Its thread has to serve messages for the picture to
-// follow its size. The host may destroy it at any time: the sound plays on.
+// follow its size: platform/shared/include/messages.h tells how, also in a toolkit's loop. The
+// host may destroy it at any time: the sound plays on.
 struct IVideoWindowProvider : IUnknown {
   virtual HWND GetVideoWindow() = 0;
 
