@@ -81,6 +81,7 @@ void ASPManager::OnVolumeChanged(int volume) { amplifier_->SetLevel(std::max(vol
 
 int ASPManager::AddFilter() {
   const int filter = filter_count_++;
+  song_clock_.Stop();
   spectrum_.Reset();
   return filter;
 }
@@ -122,7 +123,7 @@ void ASPManager::NewSegment(int filter, int64_t start, const WAVEFORMATEX* forma
   format_ = ReadFormat(format);
   segment_start_ = start;
   tell_segment_ = true;
-  position_ = start;
+  song_clock_.NewSegment(start, clock);
   spectrum_.Reset();
   spectrum_.SetClock(std::move(clock));
 }
@@ -172,7 +173,8 @@ int ASPManager::FeedRecordSink(void* data, int bytes, int size, int64_t sample_s
   const std::shared_ptr<BranchCallback> sink = record_sink_.Get().lock();
   if (std::exchange(tell_segment_, false) && sink) sink->NewStream(segment_start_);
   if (!sink) return bytes;
-  const int64_t offset = std::max<int64_t>(segment_start_ - position_ + sample_start, 0);
+  const int64_t heard = song_clock_.Now().value_or(SongTime{segment_start_}).place;
+  const int64_t offset = std::max<int64_t>(segment_start_ + sample_start - heard, 0);
   const int frames = sink->Receive(data, bytes / format_.FrameSize(), format_.bits_per_sample / 8,
                                    format_.channels, format_.sample_rate, offset);
   return std::clamp(frames * format_.FrameSize(), 0, size);
@@ -215,12 +217,23 @@ void ASPManager::FlushSoundEffects() {
 
 void ASPManager::Run(int filter, int64_t start_time) {
   base::AutoLock hold(chain_lock_);
-  if (IsNewest(filter)) spectrum_.Run(start_time);
+  if (!IsNewest(filter)) return;
+  song_clock_.Run(start_time);
+  spectrum_.Run(start_time);
 }
 
 void ASPManager::Pause(int filter) {
   base::AutoLock hold(chain_lock_);
-  if (IsNewest(filter)) spectrum_.Pause();
+  if (!IsNewest(filter)) return;
+  song_clock_.Pause();
+  spectrum_.Pause();
+}
+
+void ASPManager::Stop(int filter) {
+  base::AutoLock hold(chain_lock_);
+  if (!IsNewest(filter)) return;
+  song_clock_.Stop();
+  spectrum_.Pause();
 }
 
 // ---- The one of this process

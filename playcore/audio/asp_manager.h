@@ -20,6 +20,7 @@
 #include "playcore/audio/effects/volume_amplifier.h"
 #include "playcore/audio/record_asp.h"
 #include "playcore/audio/shared_slot.h"
+#include "playcore/audio/song_clock.h"
 #include "playcore/audio/spectrum/spectrum_loop.h"
 
 namespace playcore {
@@ -52,9 +53,8 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
   // S_FALSE for an unknown id.
   HRESULT StopRecording(int id);
 
-  // What the player tells: its position in the song (100 ns), and its volume of 0 to 200.
-  // What is above 100 is amplified here, the rest is the renderer's.
-  void OnPosition(int64_t position) { position_ = position; }
+  // The player's volume, of 0 to 200. What is above 100 is amplified here, the rest is the
+  // renderer's.
   void OnVolumeChanged(int volume);
 
   // The slot gets (spectrum of each channel, channels, values in each) on the
@@ -67,6 +67,7 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
   // --- For the sing-along controller. A tap that has gone is no tap. ---
 
   void SetRecordSink(std::weak_ptr<BranchCallback> sink) { record_sink_.Set(std::move(sink)); }
+  std::optional<SongTime> GetSongTime() { return song_clock_.Now(); }
 
   // --- For the filters in the graphs. ---
 
@@ -89,6 +90,7 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
   void Flush(int filter);
   void Run(int filter, int64_t start_time);
   void Pause(int filter);
+  void Stop(int filter);
 
  private:
   friend class base::RefCountedThreadSafe<ASPManager>;
@@ -125,7 +127,7 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
   SharedSlot<ExternalDSP> external_dsp_;
   std::atomic<int> external_dsp_count_{0};
   SharedSlot<std::weak_ptr<BranchCallback>> record_sink_;
-  std::atomic<int64_t> position_{0};
+  SongClock song_clock_;
   std::atomic<int> filter_count_{0};
 
   base::Lock equalizer_lock_;

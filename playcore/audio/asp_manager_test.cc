@@ -163,11 +163,10 @@ TEST_F(ASPManagerTest, LeadsThroughTapThenHostThenEffects) {
             "dsp got 4 bytes of 16 bits\n");
 
   log_.clear();
-  manager_->OnPosition(5'000'200);
   Process(Samples{1, 2}, filter_, 700);
   manager_->Flush(filter_);
   EXPECT_EQ(log_,
-            "tap got 1 frames at 500\n"
+            "tap got 1 frames at 700\n"
             "dsp got 0 bytes of 16 bits\n"
             "tap flushed\n"
             "dsp flushed\n");
@@ -246,7 +245,6 @@ TEST_F(ASPManagerTest, BearsEveryChangeWhileSoundPasses) {
     manager_->SetExternalDSP(on ? zenmo::Make<Doubler>(&log_).get() : nullptr);
     manager_->SetRecordSink(std::make_shared<Tap>(&log_));
     manager_->OnVolumeChanged(on ? 200 : 100);
-    manager_->OnPosition(i);
     if (i % 10 == 0) manager_->Flush(filter_);
   }
   streaming.join();  // all is off again

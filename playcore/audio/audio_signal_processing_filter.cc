@@ -92,7 +92,7 @@ HRESULT AudioSignalProcessingFilter::CompleteConnect(PinDirection direction, IPi
 // ---- State
 
 HRESULT AudioSignalProcessingFilter::Stop() {
-  manager_->Pause(index_);
+  manager_->Stop(index_);
   return TransformFilter::Stop();
 }
 

@@ -8,9 +8,8 @@ namespace playcore {
 // ASPManager calls it on the thread that streams the music.
 class BranchCallback {
  public:
-  // A block of integer samples, which lies `offset` (100 ns) beyond the place that the
-  // player has told last: about so much later it is heard. Answers how many of the frames
-  // stay in the block for those behind the tap.
+  // A block of integer samples, which lies `offset` (100 ns) beyond the place that is heard.
+  // Answers how many of the frames stay in the block for those behind the tap.
   virtual int Receive(const void* pcm, int frames, int bytes_per_sample, int channels,
                       int sample_rate, int64_t offset) = 0;
   // From the sing-along controller: 100 leaves the music as it is.

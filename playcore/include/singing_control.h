@@ -62,8 +62,7 @@ struct ISingingControl : IUnknown {
   // M4A file `path`. Otherwise the voice is kept for GetMixStream, whose jobs write to `path`.
   // Every seek and every new song starts the recording anew.
   virtual void StartRecoder(const wchar_t* path, int real_time) = 0;
-  // To be paused together with the song. In real time, what is sung while no music plays is
-  // mixed with the music that follows.
+  // To be paused together with the song. What is sung while the song stands still isn't recorded.
   virtual void PauseRecording() = 0;
   virtual void ResumeRecording() = 0;
   virtual void StopRecoder() = 0;

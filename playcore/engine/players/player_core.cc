@@ -1,6 +1,5 @@
 #include "playcore/engine/players/player_core.h"
 
-#include <algorithm>
 #include <functional>
 
 #include "playcore/engine/control/playback_statistics.h"
@@ -30,7 +29,6 @@ void PlayerCore::Open(OpenRequest request, IOpenOptions* options) {
     request.end = options->GetEndPosition();
     request.insert_pitch = options->GetPitchFilterFlag() != 0;
   }
-  start_ = std::min(request.start, kLargestTime);
   engine_.SetTrackMode(options ? options->GetTrackMode() : 0);
   engine_.Open(request);
 }
@@ -47,7 +45,6 @@ void PlayerCore::OnPlaybackState(intptr_t cookie, PlaybackState state) {
 void PlayerCore::OnPlaybackNotification(intptr_t cookie, PlaybackNotification notification,
                                         int64_t value) {
   const bool counts = listener_->OnNotification(cookie, notification, value);
-  if (notification == PlaybackNotification::kPosition) manager_->OnPosition(start_ + value);
   if (!counts) return;
   PlaybackStatistics* statistics = PlaybackStatistics::GetInstance();
   if (notification == PlaybackNotification::kBufferingPercent) statistics->StartStallTimer();

@@ -2,7 +2,6 @@
 // sound's processing and the error reporter, the statistics, and the faces.
 #pragma once
 
-#include <atomic>
 
 #include "playcore/audio/dsp_config.h"
 #include "playcore/common/media_error_reporter.h"
@@ -58,7 +57,6 @@ class PlayerCore : private PlaybackEvents {
   DSPConfig dsp_config_;
   PlayerConfig player_config_;
   SingingControlFace singing_control_;
-  std::atomic<int64_t> start_{0};  // of the last open, from which the engine's positions count
 
   // They end in reverse order: the engine tells of its last stop and of errors,
   // and the spectrum's slot asks the engine.

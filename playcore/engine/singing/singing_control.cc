@@ -204,19 +204,22 @@ void SingingControl::StartRecoder(const wchar_t* path, bool real_time) {
 void SingingControl::StartRecording(const std::wstring& path, bool real_time) {
   StopRecording();
   last_mix_stream_ = nullptr;
+  // Before there is a file, which would stay empty.
+  if (!engine_->EnsureCapturing()) return Tell(&Sink::OnRecordError, LastError());
 
   const base::Closure on_failure = [this] {
     thread_.Post(FROM_HERE, [this] {
       if (mixer_ && mixer_->error()) StopRecording();  // else that recording has ended
     });
   };
+  const auto get_song_time = [manager = manager_] { return manager->GetSongTime(); };
   std::shared_ptr<IMixControl> mixer;
   if (real_time) {
-    mixer = MixControl::Create(path, on_failure);
+    mixer = MixControl::Create(path, get_song_time, on_failure);
   } else {
-    mixer = FileMixControl::Create(path, on_failure);
+    mixer = FileMixControl::Create(path, get_song_time, on_failure);
   }
-  if (!mixer || !engine_->EnsureCapturing()) return Tell(&Sink::OnRecordError, LastError());
+  if (!mixer) return Tell(&Sink::OnRecordError, LastError());
 
   mixer_ = std::move(mixer);
   mixer_->SetMusicVolume(music_volume_);

@@ -1,5 +1,6 @@
 // What a singer hears and sees, through the built library.
 #include <cmath>
+#include <filesystem>
 #include <random>
 
 #include "tests/playcore/singing/singing_host.h"
@@ -144,6 +145,10 @@ TEST_F(Monitoring, TheMusicPlaysOnWithoutAMicrophone) {
   const std::string code = std::to_string(ENODEV);
   EXPECT_EQ(singer_->Next(3),
             (Events{"initialized 0", "mic error " + code, "record error " + code}));
+  std::filesystem::remove(take_);
+  StartRecording(take_, /*real_time=*/true);
+  EXPECT_EQ(singer_->Next(1), Events{"record error " + code});
+  EXPECT_FALSE(std::filesystem::exists(take_));
   WaitForPosition(WaitForPosition(0) + 0.5);
   EXPECT_EQ(CountVoices(), 0);
 }

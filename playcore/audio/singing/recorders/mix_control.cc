@@ -15,12 +15,14 @@ constexpr int kBitRate = 96;  // kilobits per second
 // Sound is mixed and encoded in pieces of 10 ms, which are the steps of the fade.
 constexpr int kPieceSamples = 441 * StereoBlock::kChannels;
 constexpr int kPieceBytes = kPieceSamples * sizeof(int16_t);
-// Renderers queue about a second: a longer lead is measured from another place.
-constexpr int64_t kLongestLead = 2 * kUnitsPerSecond;
 
 scoped_refptr<Encoder> OpenEncoder(const base::FilePath& path) {
   errno = 0;
   return CreateEncoderForFormat(path, kM4aFile, kBitRate);
+}
+
+std::vector<int16_t> Silence(int64_t frames) {
+  return std::vector<int16_t>(frames * StereoBlock::kChannels);
 }
 
 // When the ring is full, `make_room(bytes)` takes so many of the oldest out.
@@ -37,39 +39,46 @@ void Append(std::span<const int16_t> samples, zenmo::RingBuffer* ring, MakeRoom 
 
 }  // namespace
 
-std::shared_ptr<MixControl> MixControl::Create(const std::wstring& path, base::Closure on_failure) {
+std::shared_ptr<MixControl> MixControl::Create(const std::wstring& path, GetSongTime get_song_time,
+                                               base::Closure on_failure) {
   const base::FilePath file(path);
   scoped_refptr<Encoder> encoder = OpenEncoder(file);
   if (!encoder) return nullptr;
   encoder->SetTag(L"FROM", L"ZenmoK歌");
-  std::shared_ptr<MixControl> mixer(new MixControl(file, encoder, std::move(on_failure)));
+  std::shared_ptr<MixControl> mixer(
+      new MixControl(file, encoder, std::move(get_song_time), std::move(on_failure)));
   return mixer->thread_.IsOpen() ? mixer : nullptr;
 }
 
 MixControl::MixControl(base::FilePath path, scoped_refptr<Encoder> encoder,
-                       base::Closure on_failure)
-    : IMixControl(std::move(on_failure)), path_(std::move(path)), encoder_(std::move(encoder)) {}
+                       GetSongTime get_song_time, base::Closure on_failure)
+    : IMixControl(std::move(get_song_time), std::move(on_failure)),
+      path_(std::move(path)),
+      encoder_(std::move(encoder)) {}
 
 int MixControl::RecordData(const void* samples, int frames, int bytes_per_sample, int channels,
                            int sample_rate, int64_t) {
   const auto block = StereoBlock::Copy(samples, frames, bytes_per_sample, channels, sample_rate);
   if (!block || !thread_.IsOpen()) return -1;
-  if (!active()) return 0;
-  return thread_.Post("MixControl::RecordData", [this, block] { AddVoice(*block); }) ? 0 : -1;
+  const std::optional<Voice> voice = Place(block);
+  if (!voice) return 0;
+  return thread_.Post("MixControl::RecordData", [this, voice] { AddVoice(*voice); }) ? 0 : -1;
 }
 
 int MixControl::Receive(const void* pcm, int frames, int bytes_per_sample, int channels,
                         int sample_rate, int64_t offset) {
-  if (!active()) return frames;
   const auto block = StereoBlock::Copy(pcm, frames, bytes_per_sample, channels, sample_rate);
   if (block) {
-    thread_.Post("MixControl::Receive", [this, block, offset] { AddMusic(*block, offset); });
+    const std::optional<SongTime> song = song_time();
+    const int64_t place = song ? song->place + offset : 0;
+    thread_.Post("MixControl::Receive",
+                 [this, block, place, offset] { AddMusic(*block, place, offset); });
   }
   return frames;
 }
 
-void MixControl::NewStream(int64_t) {
-  thread_.Post("MixControl::NewStream", [this] { StartSegment(); });
+void MixControl::NewStream(int64_t segment_start) {
+  thread_.Post("MixControl::NewStream", [this, segment_start] { StartSegment(segment_start); });
 }
 
 void MixControl::Stop() {
@@ -78,28 +87,63 @@ void MixControl::Stop() {
 
 // ---- On "Audio Mixer"
 
-void MixControl::AddVoice(const StereoBlock& block) {
-  const std::span<const int16_t> samples = voice_resampler_.Convert(block);
+void MixControl::AddVoice(const Voice& voice) {
+  if (voice.song) BringToItsPlace(voice);
+  if (voice.block->frames() == 0) return;
   Mix();
-  Append(samples, &voice_, [this](int bytes) { EncodeVoiceAlone(bytes); });
+  AppendVoice(voice_resampler_.Convert(*voice.block));
   Mix();
 }
 
-void MixControl::AddMusic(const StereoBlock& block, int64_t lead) {
-  const auto drop_oldest = [this](int bytes) {
-    int16_t dropped[kPieceSamples];
-    music_.Read(dropped, bytes);
-  };
-  if (std::exchange(awaits_music_, false) && lead <= kLongestLead) {
-    const int64_t frames = lead * kSampleRate / kUnitsPerSecond;
-    Append(std::vector<int16_t>(frames * StereoBlock::kChannels), &music_, drop_oldest);
+void MixControl::AppendVoice(std::span<const int16_t> samples) {
+  Append(samples, &voice_, [this](int bytes) { EncodeVoiceAlone(bytes); });
+}
+
+void MixControl::BringToItsPlace(const Voice& voice) {
+  const int64_t length = voice.duration();
+  if (voice.resumes || !next_frame_) SkipTo(FrameAt(voice.song->place - length));
+  const int64_t end = TimeOf(*next_frame_ + voice_.Used() / StereoBlock::kFrameBytes) + length;
+  const int64_t missing = placer_.Correct(end, length, *voice.song, voice.resumes);
+  if (missing < 0) voice.block->DropFirst(-missing);
+  if (missing > 0) AppendVoice(Silence(FrameAt(missing)));
+}
+
+void MixControl::SkipTo(int64_t frame) {
+  if (next_frame_ && frame <= *next_frame_) return;
+  EncodeVoiceAlone(voice_.Used());  // it waited for music in vain
+  if (next_frame_) {
+    const int64_t bytes = (frame - *next_frame_) * StereoBlock::kFrameBytes;
+    DropMusic(static_cast<int>(std::clamp<int64_t>(bytes, 0, music_.Used())));
+  }
+  next_frame_ = frame;
+  awaits_music_ = music_.Used() == 0;
+}
+
+void MixControl::DropMusic(int bytes) {
+  int16_t dropped[kPieceSamples];
+  while (bytes > 0) {
+    const int piece = music_.Read(dropped, std::min(bytes, kPieceBytes));
+    if (next_frame_) *next_frame_ += piece / StereoBlock::kFrameBytes;
+    bytes -= piece;
+  }
+}
+
+void MixControl::AddMusic(const StereoBlock& block, int64_t place, int64_t lead) {
+  const auto drop_oldest = [this](int bytes) { DropMusic(bytes); };
+  if (std::exchange(awaits_music_, false)) {
+    if (!next_frame_) next_frame_ = FrameAt(place - lead);
+    const int64_t frames = FrameAt(place) - *next_frame_;
+    if (frames > 0 && frames <= kBufferBytes / StereoBlock::kFrameBytes) {
+      Append(Silence(frames), &music_, drop_oldest);
+    }
   }
   Append(music_resampler_.Convert(block), &music_, drop_oldest);
 }
 
-void MixControl::StartSegment() {
+void MixControl::StartSegment(int64_t start) {
   if (error()) return;
   awaits_music_ = false;
+  next_frame_ = FrameAt(start);
   voice_.Reset();
   music_.Reset();
   voice_resampler_.Reset();
@@ -138,8 +182,9 @@ void MixControl::EncodeVoiceAlone(int bytes) {
 }
 
 void MixControl::Encode(int16_t* samples, int bytes) {
-  if (error()) return;
   const int frames = bytes / StereoBlock::kFrameBytes;
+  if (next_frame_) *next_frame_ += frames;
+  if (error()) return;
   ApplyVolumePercent(samples, frames * StereoBlock::kChannels,
                      fade_.NextPercent(frames, kSampleRate), StereoBlock::kBits);
   errno = 0;

@@ -7,7 +7,7 @@
 #include "playcore/audio/singing/closable_thread.h"
 #include "playcore/audio/singing/fade_in.h"
 #include "playcore/audio/singing/recorders/i_mix_control.h"
-#include "playcore/audio/singing/recorders/stereo_block.h"
+#include "playcore/audio/singing/recorders/voice_placer.h"
 #include "playcore/tools/encoders/encoder.h"
 
 namespace playcore {
@@ -16,11 +16,13 @@ namespace playcore {
 // older music is dropped. Each new segment of the music starts the file anew.
 //
 // Music comes before it is heard, up to a second. A recording that begins in mid-song so
-// has the voice alone until the listener has got to the first block.
+// has the voice alone until the listener has got to the first block. What the song plays while
+// the recording is paused isn't in the file.
 class MixControl final : public IMixControl {
  public:
   // Null, with the reason in errno, when the file or the encoder can't be opened.
-  static std::shared_ptr<MixControl> Create(const std::wstring& path, base::Closure on_failure);
+  static std::shared_ptr<MixControl> Create(const std::wstring& path, GetSongTime get_song_time,
+                                            base::Closure on_failure);
   ~MixControl() override { Stop(); }
 
   int RecordData(const void* samples, int frames, int bytes_per_sample, int channels,
@@ -36,12 +38,22 @@ class MixControl final : public IMixControl {
   static constexpr int kSampleRate = 44100;
   static constexpr int kBufferBytes = 15 * kSampleRate * StereoBlock::kFrameBytes;
 
-  MixControl(base::FilePath path, scoped_refptr<Encoder> encoder, base::Closure on_failure);
+  MixControl(base::FilePath path, scoped_refptr<Encoder> encoder, GetSongTime get_song_time,
+             base::Closure on_failure);
+
+  // Frames and times of the song.
+  static int64_t FrameAt(int64_t place) { return place * kSampleRate / kUnitsPerSecond; }
+  static int64_t TimeOf(int64_t frame) { return frame * kUnitsPerSecond / kSampleRate; }
 
   // All that follows runs on "Audio Mixer".
-  void AddVoice(const StereoBlock& block);
-  void AddMusic(const StereoBlock& block, int64_t lead);
-  void StartSegment();
+  void AddVoice(const Voice& voice);
+  void AppendVoice(std::span<const int16_t> samples);
+  void BringToItsPlace(const Voice& voice);
+  // Goes on at this frame of the song, without the music before it.
+  void SkipTo(int64_t frame);
+  void AddMusic(const StereoBlock& block, int64_t place, int64_t lead);
+  void DropMusic(int bytes);
+  void StartSegment(int64_t start);
   void Finish();
   // As much as there is of both.
   void Mix();
@@ -56,6 +68,9 @@ class MixControl final : public IMixControl {
   BlockResampler voice_resampler_{kSampleRate};
   BlockResampler music_resampler_{kSampleRate};
   bool awaits_music_ = true;  // since the recording began
+  // Of the song, at 44,100 Hz: what is written next.
+  std::optional<int64_t> next_frame_;
+  VoicePlacer placer_;
   FadeIn fade_;
   ClosableThread thread_{"Audio Mixer"};
 };

@@ -17,16 +17,42 @@ class Recorders : public testing::Test {
  protected:
   template <class Recorder>
   void Create() {
-    recorder_ = Recorder::Create(base::FilePath::FromUTF8(path_).value(), [this] { ++failures_; });
+    recorder_ = Recorder::Create(
+        base::FilePath::FromUTF8(path_).value(), [this] { return song_; }, [this] { ++failures_; });
     ASSERT_TRUE(recorder_);
   }
-  // 1 kHz at -12 dB, in blocks of 10 ms.
-  void Sing(int seconds, int rate) {
-    const Samples tone = StereoTone(1000, rate, seconds * rate, 0.25);
-    for (int frame = 0; frame < seconds * rate; frame += rate / 100) {
-      const int frames = std::min(rate / 100, seconds * rate - frame);
+  // 1 kHz at -12 dB, in blocks of 10 ms, while the song goes on.
+  void Sing(double seconds, int rate, double frequency = 1000) {
+    const int end = static_cast<int>(seconds * rate);
+    const Samples tone = StereoTone(frequency, rate, end, 0.25);
+    for (int frame = 0; frame < end; frame += rate / 100) {
+      const int frames = std::min(rate / 100, end - frame);
+      if (song_ && song_->runs) song_->place += frames * kSecond / rate;
       ASSERT_EQ(recorder_->RecordData(&tone[2 * frame], frames, 2, 2, rate, 0), 0);
     }
+  }
+  // A countdown, and four pauses of song and recording, after each of which the song has faded
+  // on for half a second. The last half second of the song is sung an octave higher.
+  void SingWithPauses() {
+    song_ = {.place = 10 * kSecond, .runs = false, .run = 1};
+    recorder_->NewStream(10 * kSecond);
+    Play(4, 44100, 440);
+    Play(1, 44100, 700);
+    Sing(4, 44100, 3000);
+    for (int pause = 0; pause < 4; ++pause) {
+      song_->runs = true;
+      ++song_->run;
+      Sing(0.55, 44100);
+      recorder_->set_active(false);
+      Sing(0.45, 44100, 3000);
+      song_->runs = false;
+      Sing(0.7, 44100, 3000);
+      recorder_->set_active(true);
+      Sing(0.3, 44100, 3000);
+    }
+    song_->runs = true;
+    ++song_->run;
+    Sing(0.5, 44100, 2000);
   }
   // At -12 dB, in one block.
   void Play(int seconds, int rate, double frequency, int64_t offset = 0) {
@@ -43,18 +69,35 @@ class Recorders : public testing::Test {
     take.resize((second + 1) * 88200);
     return ToneLevel(take, frequency, 44100, second * 44100);
   }
+  // In the fifth of a second from `start` on.
+  static double LevelFrom(Samples take, int rate, double start, double frequency) {
+    take.resize(2 * static_cast<int>((start + 0.2) * rate));
+    return ToneLevel(take, frequency, rate, static_cast<int>(start * rate));
+  }
+  Samples Voice() {
+    std::string wave(VoiceSize(), 0);
+    uint32_t read = 0;
+    const auto stream = recorder_->GetVoiceStream();
+    stream->Seek(0);
+    stream->Read(wave.data(), static_cast<uint32_t>(wave.size()), &read);
+    return test::SamplesOf(wave.substr(44));
+  }
   int64_t VoiceSize() {
     int64_t size = -1;
     if (const auto voice = recorder_->GetVoiceStream()) voice->GetSize(&size);
     return size;
   }
 
+  static constexpr int64_t kSecond = 10'000'000;
+
   const std::string path_ = test::PathForMedia("take.m4a");
+  std::optional<SongTime> song_;  // none plays
   std::atomic<int> failures_{0};
   std::shared_ptr<IMixControl> recorder_;
 };
 
 TEST_F(Recorders, RealTimeKeepsAllOfSlowRatesAndDropsBothWhilePaused) {
+  song_ = {.place = 0, .runs = true};
   Create<MixControl>();
   Play(2, 22050, 440);
   Sing(2, 16000);
@@ -94,18 +137,46 @@ TEST_F(Recorders, RealTimeLetsEitherSideWaitFor15Seconds) {
 
 // The music comes before it is heard, the voice when it is sung.
 TEST_F(Recorders, RealTimeInMidSongMixesTheVoiceWithWhatTheSingerHears) {
-  constexpr int64_t kSecond = 10'000'000;
-  for (const auto& [offset, start] : {std::pair(kSecond, 1), {60 * kSecond, 0}}) {
-    SCOPED_TRACE(offset);
-    Create<MixControl>();
-    Play(1, 44100, 440, offset);
-    Play(1, 44100, 700, offset);
-    Sing(3, 44100);
-    const Samples take = StopAndDecode();
-    EXPECT_GT(LevelInSecond(take, start, 440), -20);
-    EXPECT_GT(LevelInSecond(take, start + 1, 700), -15);
-    EXPECT_LT(LevelInSecond(take, 2 - 2 * start, 440), -60);
+  song_ = {.place = 100 * kSecond, .runs = true};
+  Create<MixControl>();
+  Play(1, 44100, 440, kSecond);
+  Play(1, 44100, 700, 2 * kSecond);
+  Sing(3, 44100);
+  const Samples take = StopAndDecode();
+  EXPECT_GT(LevelInSecond(take, 1, 440), -20);
+  EXPECT_GT(LevelInSecond(take, 2, 700), -15);
+  EXPECT_LT(LevelInSecond(take, 0, 440), -60);
+}
+
+TEST_F(Recorders, RealTimeStaysInStepThroughPauses) {
+  Create<MixControl>();
+  SingWithPauses();
+  const Samples take = StopAndDecode();
+  EXPECT_NEAR(take.size() / 88200.0, 2.7, 0.05);
+  for (const double start : {0.3, 0.6, 1.2, 1.9}) {
+    EXPECT_GT(LevelFrom(take, 44100, start, 1000), -25) << start;
+    EXPECT_GT(LevelFrom(take, 44100, start, 440), -25) << start;
   }
+  // Of the song's last second.
+  EXPECT_LT(LevelFrom(take, 44100, 1.9, 700), -40);
+  EXPECT_LT(LevelFrom(take, 44100, 1.9, 2000), -40);
+  EXPECT_GT(LevelFrom(take, 44100, 2.25, 700), -15);
+  EXPECT_GT(LevelFrom(take, 44100, 2.25, 2000), -15);
+}
+
+TEST_F(Recorders, FileModeStaysInStepThroughPauses) {
+  Create<FileMixControl>();
+  SingWithPauses();
+  recorder_->Stop();
+  EXPECT_NEAR(recorder_->GetStartTime(), 10 * kSecond, kSecond / 50);
+  EXPECT_NEAR(recorder_->GetDuration(), 4.5 * kSecond, kSecond / 50);
+  const Samples voice = Voice();
+  for (const double second : {0, 1, 2, 3}) {
+    EXPECT_GT(LevelFrom(voice, 48000, second + 0.25, 1000), -25) << second;
+    EXPECT_LT(LevelFrom(voice, 48000, second + 0.65, 1000), -60) << second;
+  }
+  EXPECT_LT(LevelFrom(voice, 48000, 3.75, 2000), -60);
+  EXPECT_GT(LevelFrom(voice, 48000, 4.05, 2000), -15);
 }
 
 TEST_F(Recorders, RealTimeStartsAnewWithoutItsTagAndFailsWhenItCanNot) {
@@ -169,7 +240,8 @@ TEST_F(Recorders, FileModeFailsToStartWithoutItsFile) {
   const char* const folder = getenv("TMPDIR");
   const std::string before = folder ? folder : "/tmp";
   setenv("TMPDIR", "/no/such/folder", 1);
-  EXPECT_FALSE(FileMixControl::Create(L"take.m4a", [] {}));
+  EXPECT_FALSE(FileMixControl::Create(
+      L"take.m4a", [] { return std::nullopt; }, [] {}));
   EXPECT_EQ(errno, ENOENT);
   setenv("TMPDIR", before.c_str(), 1);
 }

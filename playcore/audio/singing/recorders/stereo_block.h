@@ -1,12 +1,14 @@
 // The blocks that recorders copy, and their way to a recording's sample rate.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <optional>
 #include <span>
 #include <vector>
 
+#include "platform/graph/media_time.h"
 #include "playcore/common/samples/stream_resampler.h"
 
 namespace playcore {
@@ -22,6 +24,11 @@ struct StereoBlock {
                                            int channels, int sample_rate);
 
   int frames() const { return static_cast<int>(samples.size() / kChannels); }
+  // So much of its beginning, in 100 ns.
+  void DropFirst(int64_t duration) {
+    const int64_t count = std::min<int64_t>(duration * sample_rate / kUnitsPerSecond, frames());
+    samples.erase(samples.begin(), samples.begin() + count * kChannels);
+  }
 
   std::vector<int16_t> samples;
   int sample_rate;

@@ -36,6 +36,18 @@ bool VoiceFile::Append(std::span<const int16_t> samples) {
   return true;
 }
 
+// As a hole, which takes no room on the disk.
+bool VoiceFile::AppendSilence(int64_t duration) {
+  const int64_t bytes = duration * kSampleRate / kUnitsPerSecond * StereoBlock::kFrameBytes;
+  if (bytes > kLargestDataSize - data_size_) {
+    errno = EFBIG;
+    return false;
+  }
+  if (ftruncate(file_.get(), kHeaderSize + data_size_ + bytes) != 0) return false;
+  data_size_ += bytes;
+  return true;
+}
+
 bool VoiceFile::Clear() {
   if (ftruncate(file_.get(), kHeaderSize) != 0) return false;
   data_size_ = 0;

@@ -21,6 +21,8 @@ class VoiceFile {
 
   // After a failure the file has the samples that it had before.
   bool Append(std::span<const int16_t> samples);
+  // Of so many units of 100 ns.
+  bool AppendSilence(int64_t duration);
   // Drops all samples.
   bool Clear();
   // Completes the file and hands it over, once. Null for a failure.

@@ -1,0 +1,43 @@
+// Keeps a recorded voice in step with its song.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+#include <utility>
+
+#include "platform/graph/media_time.h"
+#include "playcore/audio/song_clock.h"
+
+namespace playcore {
+
+// Blocks of voice follow each other without a gap while the song runs. Where either of them has
+// stopped, the next block is brought to its place in the song. All times are in 100 ns.
+class VoicePlacer {
+ public:
+  // For a block that is `length` long, was complete when the listener was at `song`, and would
+  // end at the place `end`: how much silence belongs before it or, below 0, how much of its
+  // beginning is to be left out. The first block after a pause of the recording `resumes`.
+  int64_t Correct(int64_t end, int64_t length, const SongTime& song, bool resumes) {
+    if (!song.runs) return -length;  // its place was sung already, or will be
+    if (song.run != std::exchange(run_, song.run) || resumes) settled_ = 0;
+    settled_ += length;
+
+    const int64_t error = song.place - end;
+    off_ = std::abs(error) > kTolerance ? off_ + length : 0;
+    // A busy machine brings single blocks late: those don't count for long.
+    if (off_ >= kPatience) settled_ = 0;
+    return off_ > 0 && settled_ <= kSettling ? std::max(error, -length) : 0;
+  }
+
+ private:
+  static constexpr int64_t kTolerance = kUnitsPerSecond / 50;
+  static constexpr int64_t kSettling = 3 * kUnitsPerSecond / 10;
+  static constexpr int64_t kPatience = kUnitsPerSecond / 4;
+
+  int run_ = 0;
+  int64_t settled_ = 0;  // the voice since the last stop
+  int64_t off_ = 0;      // the voice that has been out of its place
+};
+
+}  // namespace playcore
