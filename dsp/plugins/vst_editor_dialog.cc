@@ -24,11 +24,11 @@ bool VSTEditorDialog::Open(HWND parent, std::shared_ptr<VSTEffect> effect) {
     effect_ = std::move(effect);
   }
   if (!effect_) return false;
-  SurviveXlibErrors();
   return has_editor ? CallOutside([&] { OpenOwnEditor(parent); }) : OpenPanel(parent);
 }
 
 void VSTEditorDialog::OpenOwnEditor(HWND parent) {
+  SurviveXlibErrors();
   effect_->Request(kVstOpenEditor, 0, 0, parent);
   if (size_) return;
   VstRectangle* area = nullptr;

@@ -1,6 +1,7 @@
 #include "dsp/plugins/vst_plugin_host.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 #include "dsp/plugins/outside_call.h"
@@ -162,7 +163,12 @@ bool VSTPluginHost::GetPersistenceData(void* data, int* size) {
 bool VSTPluginHost::SetPersistenceData(const void* data, int size) {
   base::AutoLock hold(lock_);
   if (!data || parameters_.empty() || size != int(parameters_.size() * sizeof(float))) return false;
-  std::memcpy(parameters_.data(), data, size);
+  std::vector<float> parameters(parameters_.size());
+  std::memcpy(parameters.data(), data, size);
+  const auto is_finite = [](float value) { return std::isfinite(value); };
+  // Many effects crash, hang or fall silent for good over anything else.
+  if (!std::ranges::all_of(parameters, is_finite)) return false;
+  parameters_ = std::move(parameters);
   return !effect_ || CallOutside([this] { WriteParameters(*effect_); });
 }
 

@@ -1,5 +1,6 @@
 // An outside VST 2 effect, as a host loads it and the player hears it.
 #include <algorithm>
+#include <cmath>
 #include <thread>
 
 #include "platform/shared/testing/x_server.h"
@@ -136,12 +137,17 @@ TEST_F(VSTEffect, TellsItsSettingsWhenThereIsRoom) {
   EXPECT_EQ(parameters[0], 1);
   EXPECT_EQ(parameters[1], 0.5f);
   EXPECT_FALSE(plugin_->SetPersistenceData(parameters, 4));
+  for (float damaged : {NAN, INFINITY, -INFINITY}) {
+    const float settings[] = {0.25f, damaged};
+    EXPECT_FALSE(plugin_->SetPersistenceData(settings, 8));
+    EXPECT_EQ(Gain(), 1);
+  }
   EXPECT_FALSE(plugin_->SetPersistenceData(nullptr, 8));
 }
 
 TEST_F(VSTEffect, ListsItsProgramsBeforeThoseOfTheHost) {
   Create();
-  const float added[][2] = {{0.1f, 0}, {0.8f, 0}};
+  const float added[][2] = {{0.1f, 0}, {0.8f, 0}, {0.8f, NAN}};
   for (const auto& program : added) {
     const auto* bytes = reinterpret_cast<const uint8_t*>(program);
     EXPECT_TRUE(plugin_->AddProgram(L"Added", {bytes, bytes + 8}));
@@ -149,12 +155,13 @@ TEST_F(VSTEffect, ListsItsProgramsBeforeThoseOfTheHost) {
   std::vector<std::wstring> names;
   EXPECT_TRUE(plugin_->GetAllPrograms(&names));
   EXPECT_EQ(names, (std::vector<std::wstring>{L"Program 0", L"Program 1", L"Program 2", L"Added",
-                                              L"Added"}));
+                                              L"Added", L"Added"}));
   const struct {
     int program;
     bool answer;
     float gain;
-  } cases[] = {{4, true, 0.8f}, {2, true, 0.25f}, {5, false, 0.25f}, {-1, false, 0.25f}};
+  } cases[] = {
+      {4, true, 0.8f}, {2, true, 0.25f}, {5, false, 0.25f}, {6, false, 0.25f}, {-1, false, 0.25f}};
   int current = 0;
   for (const auto& c : cases) {
     SCOPED_TRACE(c.program);
@@ -178,6 +185,12 @@ TEST_F(VSTEffect, IsNamedByItsTextsInTheirCodePage) {
   effect_->vendor = "";
   plugin_->Load();
   EXPECT_STREQ(plugin_->GetName(), L"增益");
+}
+
+TEST_F(VSTEffect, NeedsTheMarkOfItsRecord) {
+  effect_->is_unmarked = true;
+  EXPECT_FALSE(
+      DSPPlugin::CreatePlugin(EffectPath(L"gain_effect.so").c_str(), true, plugin_.Receive()));
 }
 
 TEST_F(VSTEffect, StaysOpenForItsEditor) {
@@ -245,9 +258,12 @@ TEST_F(VSTEffect, ComesAndGoesWhileSoundPlays) {
 }
 
 TEST(CreatePlugin, TakesEffectLibrariesOnly) {
-  const std::wstring paths[] = {L"", L"/no/such/file.so", base::OwnModuleFolder().value(),
+  const std::wstring paths[] = {L"",
+                                L"/no/such/file.so",
+                                base::OwnModuleFolder().value(),
                                 base::OwnModuleFolder().Append(L"dsp.so").value(),
-                                EffectPath(L"broken_effect.so")};
+                                EffectPath(L"broken_effect.so"),
+                                EffectPath(L"needs_main.so")};
   for (const std::wstring& path : paths) {
     SCOPED_TRACE(base::FilePath(path).AsUTF8());
     DSPPlugin* plugin = nullptr;
@@ -263,7 +279,7 @@ TEST(CreatePlugin, KeepsTheLibraryLoadedWhenAsked) {
   const auto is_loaded = [](const std::wstring& path) {
     return std::ranges::count(base::LoadedModules(), base::FilePath(path)) != 0;
   };
-  for (const wchar_t* name : {L"gain_effect.so", L"doubling_effect.so"}) {
+  for (const wchar_t* name : {L"gain_effect.so", L"doubling_effect.so", L"main_effect.so"}) {
     const std::wstring path = EffectPath(name);
     SCOPED_TRACE(base::FilePath(path).AsUTF8());
     for (bool keep_loaded : {true, false}) {

@@ -77,6 +77,8 @@ void ProcessReplacing(VstEffectRecord* record, float** inputs, float** outputs, 
 ZENMO_EXPORT GainEffect* GetGainEffect() { return &state; }
 
 ZENMO_EXPORT VstEffectRecord* VSTPluginMain(VstRequest* host) {
+  static VstEffectRecord unmarked{};
+  if (state.is_unmarked) return &unmarked;
   if (host(nullptr, kVstHostVersion, 0, 0, nullptr, 0) != 2400) return nullptr;
   auto* self = new Effect;
   VstEffectRecord& record = self->record;

@@ -15,7 +15,8 @@ struct GainEffect {
   int outputs = 2;
   int flags = VstEffectRecord::kCanReplace;
   const char* vendor = "Maker";
-  int throws_at = -1;  // an opcode
+  int throws_at = -1;        // an opcode
+  bool is_unmarked = false;  // hands out something else than an effect's record
 
   bool is_open = false;
   float sample_rate = 0;
