@@ -63,6 +63,16 @@ bool VSTPluginHost::unLoad() {
   return true;
 }
 
+// An effect that rests forgets what it has heard.
+void VSTPluginHost::flush() {
+  base::AutoLock hold(lock_);
+  if (!effect_) return;
+  CallOutside([this] {
+    effect_->Request(kVstResume, 0, 0);
+    effect_->Request(kVstResume, 0, 1);
+  });
+}
+
 // The library may have changed since the parameters were counted.
 void VSTPluginHost::ReadParameters(VSTEffect& effect, std::vector<float>& values) {
   const int count = std::min<int>(values.size(), effect.record()->numParams);

@@ -48,6 +48,7 @@ class VSTPluginHost : public DSPPlugin {
   bool AddProgram(const std::wstring& name, const std::vector<uint8_t>& data) override;
 
  protected:
+  void flush() override;
   bool load() override;
   bool unLoad() override;
   int process(void* data, int channels, int frames, int bits_per_sample, int sample_rate) override;

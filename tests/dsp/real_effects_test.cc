@@ -1,4 +1,5 @@
 // VST 2 effects as Debian has them.
+#include <algorithm>
 #include <filesystem>
 #include <functional>
 
@@ -34,6 +35,31 @@ TEST_F(RealEffects, TakeTheLongBlocksOfAHighRate) {
     DSPManager manager;
     manager.AddPlugin(plugin.get(), 0);
     EXPECT_EQ(Play(manager.InitDspManager(), Ramp(38'400), 2, 192'000).size(), 38'400u);
+  });
+}
+
+// The loudest sample that an effect makes of a second of silence.
+int HearSilence(IExternalDSPSet* effects) {
+  int loudest = 0;
+  for (int i = 0; i < 30; ++i) {
+    for (int sample : Play(effects, std::vector<int16_t>(2 * 1470))) {
+      loudest = std::max(loudest, std::abs(sample));
+    }
+  }
+  return loudest;
+}
+
+TEST_F(RealEffects, ComeBackWithoutOldSound) {
+  ForEach([](scoped_refptr<DSPPlugin> plugin) {
+    DSPManager manager;
+    manager.AddPlugin(plugin.get(), 0);
+    IExternalDSPSet* const effects = manager.InitDspManager();
+    const int own_noise = HearSilence(effects);
+    for (int i = 0; i < 30; ++i) Play(effects, Ramp(2 * 1470));
+    plugin->Enable(false);
+    Play(effects, Ramp(2 * 1470));
+    plugin->Enable(true);
+    EXPECT_LE(HearSilence(effects), own_noise + 200);  // one of them can't forget all
   });
 }
 

@@ -91,7 +91,10 @@ TEST_F(VSTEffect, HearsOfLongerBlocksAndOtherRates) {
     int frames, rate;
     Requests requests;
   } cases[] = {
-      {1024, 44100, {kVstResume, kVstSetSampleRate, kVstSetBlockSize, kVstResume}},
+      // It is flushed before its first block.
+      {1024,
+       44100,
+       {kVstResume, kVstResume, kVstResume, kVstSetSampleRate, kVstSetBlockSize, kVstResume}},
       {1024, 44100, {}},
       {5000, 44100, {kVstResume, kVstSetBlockSize, kVstResume}},
       {100, 44100, {}},
