@@ -11,6 +11,7 @@ namespace playcore {
 namespace {
 
 int FrameSize(const WAVEFORMATEX& format) { return format.nChannels * format.wBitsPerSample / 8; }
+BYTE SilentByte(const WAVEFORMATEX& format) { return format.wBitsPerSample == 8 ? 0x80 : 0; }
 
 REFERENCE_TIME StartOf(IMediaSample* sample) {
   REFERENCE_TIME start, end;
@@ -148,7 +149,25 @@ HRESULT AudioSignalProcessingFilter::Receive(IMediaSample* sample) {
   return result;
 }
 
-HRESULT AudioSignalProcessingFilter::DeliverPiece(const BYTE* data, int bytes, int* taken) {
+HRESULT AudioSignalProcessingFilter::EndOfStream() {
+  // A second of silence brings it out.
+  const WAVEFORMATEX& format = *output()->current_type().Format<WAVEFORMATEX>();
+  std::vector<BYTE> silence;
+  if (IsWaiting(waiting_)) {
+    silence.assign(size_t{format.nSamplesPerSec} * FrameSize(format), SilentByte(format));
+  }
+  const int64_t end = frames_ + waiting_;
+  int taken = 0;
+  for (size_t sent = 0; sent < silence.size() && frames_ < end; sent += taken) {
+    const int left = static_cast<int>(silence.size() - sent);
+    if (DeliverPiece(&silence[sent], left, &taken, end - frames_) != S_OK) break;
+  }
+  waiting_ = 0;
+  return TransformFilter::EndOfStream();
+}
+
+HRESULT AudioSignalProcessingFilter::DeliverPiece(const BYTE* data, int bytes, int* taken,
+                                                  int64_t most) {
   scoped_refptr<IMediaSample> piece;
   BYTE* target = nullptr;
   HRESULT result = output()->GetDeliveryBuffer(piece.Receive());
@@ -171,14 +190,20 @@ HRESULT AudioSignalProcessingFilter::DeliverPiece(const BYTE* data, int bytes, i
   if (!manager_->ProcessSample(index_, piece.get())) {
     result = DeliverSilence(std::exchange(waiting_, 0));
   }
-  waiting_ += frames - piece->GetActualDataLength() / frame_size;
+  const int64_t ready = piece->GetActualDataLength() / frame_size;
+  waiting_ += frames - ready;
+  piece->SetActualDataLength(static_cast<LONG>(std::min(ready, most) * frame_size));
   return result == S_OK ? Deliver(piece.get()) : result;
+}
+
+// What is more than a second doesn't wait: those effects make the sound shorter.
+bool AudioSignalProcessingFilter::IsWaiting(int64_t frames) {
+  return frames > 0 && frames <= output()->current_type().Format<WAVEFORMATEX>()->nSamplesPerSec;
 }
 
 HRESULT AudioSignalProcessingFilter::DeliverSilence(int64_t frames) {
   const WAVEFORMATEX& format = *output()->current_type().Format<WAVEFORMATEX>();
-  // More than a second didn't wait: those effects made the sound shorter.
-  if (frames > format.nSamplesPerSec) return S_OK;
+  if (!IsWaiting(frames)) return S_OK;
   HRESULT result = S_OK;
   while (frames > 0 && result == S_OK) {
     scoped_refptr<IMediaSample> piece;
@@ -187,7 +212,7 @@ HRESULT AudioSignalProcessingFilter::DeliverSilence(int64_t frames) {
     if (SUCCEEDED(result)) result = piece->GetPointer(&target);
     if (FAILED(result)) return result;
     const int64_t count = std::min<int64_t>(frames, piece->GetSize() / OutputFrameSize());
-    std::memset(target, format.wBitsPerSample == 8 ? 0x80 : 0, count * OutputFrameSize());
+    std::memset(target, SilentByte(format), count * OutputFrameSize());
     piece->SetActualDataLength(static_cast<LONG>(count * OutputFrameSize()));
     result = Deliver(piece.get());
     frames -= count;

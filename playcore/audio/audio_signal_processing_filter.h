@@ -37,12 +37,15 @@ class AudioSignalProcessingFilter : public base_classes_port::TransformFilter {
 
   HRESULT NewSegment(REFERENCE_TIME start, REFERENCE_TIME stop, double rate) override;
   HRESULT Receive(IMediaSample* sample) override;
+  // What still waits in effects is heard before it.
+  HRESULT EndOfStream() override;
   HRESULT EndFlush() override;
 
  private:
   // Sends as much of the data as half a buffer holds, and answers in `*taken`
-  // how much that was.
-  HRESULT DeliverPiece(const BYTE* data, int bytes, int* taken);
+  // how much that was. Of what comes of it only `most` frames are heard.
+  HRESULT DeliverPiece(const BYTE* data, int bytes, int* taken, int64_t most = INT32_MAX);
+  bool IsWaiting(int64_t frames);
   HRESULT DeliverSilence(int64_t frames);
   // Stamps it, too.
   HRESULT Deliver(IMediaSample* piece);

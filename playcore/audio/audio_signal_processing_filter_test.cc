@@ -229,19 +229,20 @@ TEST_F(AudioSignalProcessingFilterTest, SilenceStandsForWhatIsLostWithEffects) {
   const auto waiter = zenmo::Make<Waiter>();
   std::vector<int16_t> sent;
   for (IExternalDSPSet* effects : std::initializer_list<IExternalDSPSet*>{
-           waiter.get(), waiter.get(), nullptr, nullptr, waiter.get(), waiter.get(), nullptr}) {
+           waiter.get(), waiter.get(), nullptr, nullptr, waiter.get(), waiter.get()}) {
     manager_->SetExternalDSP(effects);
     sent.resize(sent.size() + 250);
     std::iota(sent.end() - 250, sent.end(), sent.size());
     ASSERT_EQ(Send(std::vector(sent.end() - 250, sent.end()), 0), S_OK);
   }
+  source_->pin()->DeliverEndOfStream();  // brings out what still waits
   std::vector<int16_t> heard;
   for (const Piece& piece : pieces()) {
     EXPECT_EQ(piece.start, static_cast<int64_t>(heard.size()) * 1000);
     const auto* samples = reinterpret_cast<const int16_t*>(piece.data.data());
     heard.insert(heard.end(), samples, samples + piece.data.size() / 2);
   }
-  for (int lost : {400, 1400}) std::fill_n(sent.begin() + lost, 100, 0);
+  std::fill_n(sent.begin() + 400, 100, 0);
   EXPECT_EQ(heard, sent);
 }
 
