@@ -1,5 +1,6 @@
 #include "dsp/plugins/audio_effect_plugin.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sndfile.h>
 #include <stdlib.h>
@@ -190,6 +191,38 @@ TEST(AudioEffectPlugin, TheLastFileAskedForIsTheOneInUse) {
   Plugin third(AudioEffectPlugin::kImpulseResponse, "/etc/passwd");
   WaitForLoads();
   EXPECT_NEAR(first.Run(noise, 4096)[100], noise[100], 1e-6);
+}
+
+TEST(AudioEffectPlugin, EachConvolvesForItself) {
+  const std::string response = WriteClick("click.wav", 0);
+  const std::vector<float> noise = StereoNoise(0.5, 4096), silence(noise.size());
+  std::vector<float> expected = noise;
+  for (float& sample : expected) sample /= 2;
+  Plugin song(AudioEffectPlugin::kImpulseResponse, response);
+  WaitForLoads();
+  song.Run(std::vector(&noise[0], &noise[6144]), 1024);  // three quarters of a block
+
+  // Neither another one that loads the same response, nor its sound, nor its seeks.
+  Plugin other(AudioEffectPlugin::kImpulseResponse, response);
+  WaitForLoads();
+  EXPECT_EQ(other.Run(silence, 4096), silence);
+  other.flush();
+  std::vector<float> heard = song.Run(std::vector(&noise[6144], &noise[0] + noise.size()), 1024);
+  const std::vector<float> rest = song.Run(std::vector(&silence[0], &silence[6144]), 1024);
+  heard.insert(heard.end(), rest.begin(), rest.end());
+  EXPECT_THAT(heard, testing::Pointwise(testing::FloatNear(1e-6f), expected));
+}
+
+TEST(AudioEffectPlugin, AFlatEqualiserForgets) {
+  Plugin plugin(AudioEffectPlugin::kEqualizer);
+  const float flat[11] = {}, raised[11] = {0, 12, 12, 12};
+  plugin.SetPersistenceData(raised, sizeof(raised));
+  plugin.Run(StereoSine(40, 0.2, 44100));
+  plugin.SetPersistenceData(flat, sizeof(flat));
+  plugin.Run(StereoSine(40, 0, 4096));
+  plugin.SetPersistenceData(raised, sizeof(raised));
+  const std::vector<float> heard = plugin.Run(StereoSine(40, 0, 4096));
+  EXPECT_EQ(heard, std::vector<float>(heard.size()));
 }
 
 TEST(AudioEffectPlugin, AFlushLeavesNothingOfTheOldPlace) {
