@@ -63,21 +63,39 @@ bool M4aConversion::Encode(MediaInfoExtractor* decoder, const PlayInfo& format) 
   const auto encoder = CreateEncoderForFormat(destination, kM4aFile, kKilobitsPerSecond);
   if (!encoder) return false;
 
-  int64_t total = 0;
+  int64_t total = 0, waiting = 0;
   do {
     total += bytes;
     if (sink) sink->OnProgress(Progress(total, format));
-    if (!WriteBlock(encoder.get(), format, buffer, bytes)) return false;
+    const int written = WriteBlock(encoder.get(), format, buffer, bytes);
+    if (written < 0) return false;
+    waiting += bytes - written;
     bytes = read();
   } while (bytes > 0 && !stop->is_requested());
 
   const bool is_wanted = bytes > 0 ? stop->reason() == ConversionStop::Reason::kCancelled
                                    : bytes == 0 && !decoder->IsSourceUnreadable();
-  return is_wanted && encoder->Finish();
+  return is_wanted && WriteRest(encoder.get(), format, buffer, waiting) && encoder->Finish();
 }
 
-bool M4aConversion::WriteBlock(Encoder* encoder, const PlayInfo& format, std::span<uint8_t> buffer,
-                               int bytes) const {
+// Silence brings them out. What is more than a second doesn't wait: those effects make the
+// sound shorter.
+bool M4aConversion::WriteRest(Encoder* encoder, const PlayInfo& format, std::span<uint8_t> buffer,
+                              int64_t waiting) const {
+  const int64_t second = int64_t{format.sample_rate} * FrameBytes(format);
+  if (waiting > second) return true;
+  for (int64_t sent = 0; waiting > 0 && sent < second; sent += buffer.size()) {
+    std::ranges::fill(buffer, 0);
+    const int written =
+        WriteBlock(encoder, format, buffer, static_cast<int>(buffer.size()), waiting);
+    if (written < 0) return false;
+    waiting -= written;
+  }
+  return true;
+}
+
+int M4aConversion::WriteBlock(Encoder* encoder, const PlayInfo& format, std::span<uint8_t> buffer,
+                              int bytes, int64_t most) const {
   uint8_t* pcm = buffer.data();
   if (format.sample_kind == kFloatSamples) {
     ConvertPcmSamples(pcm, bytes / sizeof(float), 32, true, pcm, 32, false);
@@ -86,9 +104,11 @@ bool M4aConversion::WriteBlock(Encoder* encoder, const PlayInfo& format, std::sp
     bytes = std::clamp(bytes, 0, static_cast<int>(buffer.size()));
   }
   // Effects that work in blocks of their own give nothing until one is full.
-  const int frames = bytes / FrameBytes(format);
-  return frames == 0 || encoder->Write(pcm, frames, format.sample_rate, format.channels,
-                                       format.bits_per_sample) > 0;
+  const int frames = static_cast<int>(std::min<int64_t>(bytes, most) / FrameBytes(format));
+  const bool is_written =
+      frames == 0 ||
+      encoder->Write(pcm, frames, format.sample_rate, format.channels, format.bits_per_sample) > 0;
+  return is_written ? frames * FrameBytes(format) : -1;
 }
 
 }  // namespace playcore

@@ -45,9 +45,13 @@ struct M4aConversion {
  private:
   bool Convert() const;
   bool Encode(MediaInfoExtractor* decoder, const PlayInfo& format) const;
-  // Of the `bytes` at the start of `buffer`, which it changes.
-  bool WriteBlock(Encoder* encoder, const PlayInfo& format, std::span<uint8_t> buffer,
-                  int bytes) const;
+  // Of the `bytes` at the start of `buffer`, which it changes. Answers how many came out of
+  // the effects and were written, at most `most`; negative is a failure.
+  int WriteBlock(Encoder* encoder, const PlayInfo& format, std::span<uint8_t> buffer, int bytes,
+                 int64_t most = INT32_MAX) const;
+  // The bytes that still wait in the effects.
+  bool WriteRest(Encoder* encoder, const PlayInfo& format, std::span<uint8_t> buffer,
+                 int64_t waiting) const;
 };
 
 }  // namespace playcore

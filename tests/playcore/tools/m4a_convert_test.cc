@@ -38,17 +38,21 @@ struct Events : zenmo::Implements<IM4aConvertSink> {
   const std::shared_future<bool> end = ended.get_future();
 };
 
-// Halves the samples, and gives nothing for the first blocks.
+// Halves the samples, and holds some of them back.
 struct Halver : zenmo::Implements<IExternalDSPSet> {
   bool Flush() override { return ++flushes; }
   bool Process(void* input, int size, void* output, int* output_size, int, int, int, int) override {
-    for (int i = 0; i < size / 2; ++i) {
-      static_cast<int16_t*>(output)[i] = static_cast<int16_t*>(input)[i] / 2;
-    }
-    *output_size = ++blocks > swallowed ? size : 0;
+    const auto* samples = static_cast<int16_t*>(input);
+    for (int i = 0; i < size / 2; ++i) waiting.push_back(samples[i] / 2);
+    const bool is_ready = waiting.size() >= size / 2 + 2 * 5000u;
+    *output_size = is_ready ? size : 0;
+    if (!is_ready) return true;
+    std::copy_n(waiting.begin(), size / 2, static_cast<int16_t*>(output));
+    waiting.erase(waiting.begin(), waiting.begin() + size / 2);
     return true;
   }
-  int swallowed = 0, flushes = 0, blocks = 0;
+  std::vector<int16_t> waiting;
+  int flushes = 0;
 };
 
 double Level(const std::vector<int16_t>& samples) {
@@ -115,11 +119,13 @@ TEST_F(M4aConvert, TellsNoProgressWithoutADuration) {
 
 TEST_F(M4aConvert, PassesOnlySixteenBitsThroughTheEffects) {
   const auto halver = zenmo::Make<Halver>();
-  halver->swallowed = 2;
   ASSERT_TRUE(Start(tone_, output_, halver.get())->Finished());
   const std::vector<int16_t> sound = Output();
   EXPECT_NEAR(Level(sound), kToneLevel - 6, 0.2);
-  EXPECT_NEAR(sound.size() / 2, 2 * kRate - 2 * 4096, 2048);
+  EXPECT_NEAR(sound.size() / 2, 2 * kRate, 2048);
+  // The song's own end.
+  EXPECT_NEAR(Level({sound.begin() + 2 * (2 * kRate - 4096), sound.begin() + 2 * 2 * kRate}),
+              kToneLevel - 6, 0.5);
   EXPECT_EQ(halver->flushes, 1);
 
   ASSERT_TRUE(Start(ToneFile("24.wav", "-t 2 -c:a pcm_s24le"), output_, halver.get())->Finished());
