@@ -2,9 +2,9 @@
 // files and send reports.
 //
 // The exports "k00" to "k34" are all of the type SetupAidExport, and are called on one
-// thread. Each pops its arguments from the installer's stack, also when it fails, and pushes
-// its results, the last on top. Numbers travel as text. A number in brackets is the size of
-// the buffer that a text is cut to; a path has 260. "ok" is 1 or 0.
+// thread. Each pops its arguments from the installer's stack, where the first lies on top, also
+// when it fails, and pushes its results, the last on top. Numbers travel as text. A number in
+// brackets is the size of the buffer that a text is cut to; a path has 260. "ok" is 1 or 0.
 //
 //        pops                     pushes
 //   k00                                         Comes first; only its parameters count.
