@@ -79,7 +79,7 @@ class __attribute__((visibility("default"))) DSPPlugin {
   // The settings as bytes. `*size` tells the room and gets the length. The
   // built-in plug-in takes eleven floats in dB, the equaliser's preamplification
   // and its ten bands (31, 62, 125, 250, 500, 1000, 2000, 4000, 8000 and 16,000 Hz), and
-  // tells none.
+  // tells none. Numbers that aren't finite are refused.
   virtual bool GetPersistenceData(void* data, int* size);
   virtual bool SetPersistenceData(const void* data, int size);
 
@@ -97,13 +97,16 @@ class __attribute__((visibility("default"))) DSPPlugin {
  protected:
   friend class DSPWrapper;
 
-  // The stream was reset.
+  // The sound before and after this call don't belong together: the stream was reset, or
+  // the plug-in comes into the chain, or was off.
   virtual void flush();
   virtual bool load() = 0;
   virtual bool unLoad() = 0;
   // Works in place on `frames` interleaved frames in the form that GetDspType
   // names; `bits_per_sample` is the stream's own depth in either form. Returns
-  // how many frames it wrote, never more than it got; negative is a failure.
+  // how many frames it wrote, never more than it got; negative is a failure. 0 says that it
+  // keeps them until it has more: when it goes off or out of the chain then, it gets
+  // silence until they have come back, maybe on the host's thread.
   virtual int process(void* data, int channels, int frames, int bits_per_sample,
                       int sample_rate) = 0;
 

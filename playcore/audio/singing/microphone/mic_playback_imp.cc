@@ -134,6 +134,7 @@ void MicPlaybackImp::SetVolumeCallback(IVolumeCallback* callback) {
 void MicPlaybackImp::SetEffectProcessor(IExternalDSPSet* effects) {
   std::lock_guard hold(effect_lock_);
   effects_ = effects;
+  if (effects_) effects_->Flush();  // they may have heard another singer
 }
 
 // ---- The capture thread

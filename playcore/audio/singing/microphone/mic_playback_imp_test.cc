@@ -51,11 +51,12 @@ TEST_F(MicEngine, FadesInAndKeepsTheSixNewestFrames) {
 
 TEST_F(MicEngine, DeliversNoMoreThanThereIsRoomFor) {
   struct Effects : zenmo::Implements<IExternalDSPSet> {
-    bool Flush() override { return true; }
+    bool Flush() override { return ++flushes; }
     bool Process(void*, int, void*, int* size, int, int, int, int) override {
       *size = bytes;
       return answer;
     }
+    int flushes = 0;
     int bytes = 0;
     bool answer = false;
   };
@@ -65,6 +66,7 @@ TEST_F(MicEngine, DeliversNoMoreThanThereIsRoomFor) {
 
   const auto effects = zenmo::Make<Effects>();
   engine_.SetEffectProcessor(effects.get());
+  EXPECT_EQ(effects->flushes, 1);
   const struct {
     int bytes;
     bool answer;
