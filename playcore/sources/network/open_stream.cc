@@ -90,8 +90,8 @@ std::unique_ptr<ProtocolStream> OpenStream(std::wstring_view address, const Stop
   if (!IsPlaylistUrl(escaped)) return StartStream(escaped, options, stop);
 
   std::optional<std::vector<std::string>> entries = FetchPlaylist(escaped, options, stop);
-  if (!entries) return nullptr;
-  if (entries->empty()) return StartStream(escaped, options, stop);  // it only has such a name
+  // It may only have such a name.
+  if (!entries || entries->empty()) return StartStream(escaped, options, stop);
   while (!entries->empty() && !stop->is_raised()) {
     const std::string entry = PickStreamUrl(&*entries);
     if (IsPlaylistUrl(entry)) continue;

@@ -199,7 +199,7 @@ TEST(VlcBroadcast, PlaysInTheExamplePlayer) {
   vlc.WaitForHeader();
   const auto play = ChildProcess::Start({"env", "ZENMO_SOUND=file:" + heard, "ZENMO_SCREEN=null",
                                          base::OwnModuleFolder().AsUTF8() + "/play",
-                                         "mmsh://" + Host(vlc) + "/"});
+                                         "http://" + Host(vlc) + "/"});
   play->Wait();
   EXPECT_EQ(play->exit_code(), 0);
   std::vector<uint32_t> frames = ReadFrames(heard);

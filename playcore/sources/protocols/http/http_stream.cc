@@ -23,8 +23,9 @@ bool HttpStream::Start() {
   request.headers.push_back(HostHeader());
   request.headers.push_back("Connection: Close");
   const std::optional<HttpMessage> response = Exchange(request);
-  if (response) BeginBody(*response);
-  return response.has_value();
+  if (!response || BeginsWithMmsFrame()) return false;
+  BeginBody(*response);
+  return true;
 }
 
 int HttpStream::Read(void* buffer, int size) {
@@ -69,6 +70,14 @@ std::optional<HttpMessage> HttpStream::Exchange(const HttpMessage& request) {
     status_ = Status::kRedirected;
   }
   return std::nullopt;
+}
+
+bool HttpStream::BeginsWithMmsFrame() {
+  char start[2];
+  const int count = connection_.ReadExact(start, sizeof(start));
+  const std::string_view bytes(start, std::max(count, 0));
+  connection_.PushBack(bytes);
+  return bytes == "$H" || bytes == "$M";
 }
 
 void HttpStream::BeginBody(const HttpMessage& response) {

@@ -35,6 +35,9 @@ class HttpStream : public ProtocolStream {
   Connection connection_{stop_};
 
  private:
+  // Some media servers answer so, whoever asks. Only MmsHttpStream understands them.
+  bool BeginsWithMmsFrame();
+
   int64_t delivered_ = 0;
 };
 

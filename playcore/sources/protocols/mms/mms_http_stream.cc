@@ -113,7 +113,7 @@ bool MmsHttpStream::Play() {
 
 int MmsHttpStream::Read(void* buffer, int size) {
   if (!is_framed_) return HttpStream::Read(buffer, size);
-  return buffer_.Read(buffer, size, *this, [this] { return ReceivePacket(); });
+  return buffer_.Read(buffer, size, *this, &connection_, [this] { return ReceivePacket(); });
 }
 
 bool MmsHttpStream::ReceivePacket() {
@@ -140,7 +140,12 @@ bool MmsHttpStream::ReceivePacket() {
       case MmsFrame::kOther: return false;
     }
   }
-  return false;
+  // Some servers end a broadcast without a word.
+  char byte;
+  const bool is_closed = connection_.WaitReadable({}) && connection_.ReadSome(&byte, 1) == 0;
+  if (size_ > 0 || !is_closed) return false;
+  status_ = Status::kFinished;
+  return true;
 }
 
 bool MmsHttpStream::CollectHeader(std::string_view part) {

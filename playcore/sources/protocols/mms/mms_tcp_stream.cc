@@ -75,7 +75,7 @@ bool MmsTcpStream::SwitchStreams(const AsfHeader& header) {
 }
 
 int MmsTcpStream::Read(void* buffer, int size) {
-  return buffer_.Read(buffer, size, *this, [this] { return ReceivePacket(); });
+  return buffer_.Read(buffer, size, *this, &connection_, [this] { return ReceivePacket(); });
 }
 
 bool MmsTcpStream::ReceivePacket() {

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "playcore/sources/protocols/protocol_stream.h"
+#include "playcore/sources/protocols/transport/connection.h"
 
 namespace playcore {
 
@@ -15,10 +16,11 @@ class PacketBuffer {
   // With zeros up to the packet size. False for a longer packet.
   bool AddPadded(std::string_view packet, size_t packet_size);
 
-  // ProtocolStream::Read. What is left over comes first; if there is room for more and the
-  // client's status isn't kFinished, `receive` is called once. It adds a packet or changes the
+  // ProtocolStream::Read. What is left over comes first; as long as there is room for more and
+  // the client's status isn't kFinished, `receive` is called. It adds a packet or changes the
   // status, and answers false for a failure. That is final, and is told when no bytes are left.
-  int Read(void* buffer, int size, const ProtocolStream& client,
+  // Only the first byte is waited for: further packets are taken if the connection has them.
+  int Read(void* buffer, int size, const ProtocolStream& client, Connection* connection,
            const std::function<bool()>& receive);
 
  private:

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <random>
+#include <thread>
 
 #include "platform/base/encodings.h"
 #include "platform/base/numbers.h"
@@ -99,6 +100,26 @@ TEST(MmsOverTcp, IsTheThirdAttemptAndSendsItsCommands) {
   EXPECT_EQ(tails[7], LittleEndian(1, 16) + std::string(8, '\xFF') + LittleEndian(4ULL << 32, 8));
 }
 
+// Which a download takes every 20 ms.
+TEST(AsfServers, FillAChunkWithAllPacketsThatHaveCome) {
+  AsfSong song = Wma("-packet_size 200");
+  song.packets.resize(450, song.packets[0]);
+  MmsTcpServer tcp(song);
+  MmsHttpServer http({song});
+  WmsRtspServer rtsp({song});
+  const std::pair<std::string, Wire*> cases[] = {{"mmst://" + Host(tcp), &tcp.wire},
+                                                 {"mmsh://" + Host(http), &http.wire},
+                                                 {"rtsp://" + Host(rtsp), &rtsp.wire}};
+  for (const auto& [url, wire] : cases) {
+    const StopSignal stop;
+    const auto stream = OpenStream(base::UTF8ToWide(url), &stop);
+    ASSERT_TRUE(stream);
+    while (wire->sent() < 20'000) std::this_thread::yield();
+    char chunk[8192];
+    EXPECT_EQ(stream->Read(chunk, sizeof(chunk)), 8192) << url;
+  }
+}
+
 TEST(MmsOverHttp, DescribesPlaysAndKeepsAlive) {
   const AsfSong song = WmaOf450Packets();
   MmsHttpServer server({song});
@@ -142,6 +163,15 @@ TEST(MmsOverHttp, TakesOrdinaryContentAndRefusesImpossibleFrames) {
     const Download got = Fetch("mmsh://" + Host(server));
     EXPECT_EQ(got.bytes, header);
     EXPECT_EQ(got.last_read, -1);
+  }
+}
+
+TEST(MmsOverHttp, PlaysWhateverTheAddressSays) {
+  const AsfSong song = Wma();
+  // Like VLC, it has only frames for everybody.
+  MmsHttpServer server({song});
+  for (const char* scheme : {"http://", "mms://"}) {
+    EXPECT_TRUE(Fetch(scheme + Host(server) + "/metal.wma").bytes == song.Padded()) << scheme;
   }
 }
 
@@ -280,15 +310,18 @@ TEST(Tunnels, CarryRtspAndMmsOverTcpAndFallBack) {
   const AsfSong song = Wma();
   MmsTcpServer tcp(song);
   WmsRtspServer rtsp({song});
-  Tinyproxy proxy("localhost", "pw");
-  for (const std::string login : {"localhost:pw@", "localhost:wrong@"}) {
-    PlayerSettings::GetInstance()->SetProxy({base::UTF8ToWide(login + Host(proxy)), 2, true});
-    EXPECT_TRUE(Fetch("mmst://" + Host(tcp)).bytes == song.Padded());
-    EXPECT_TRUE(Fetch("mms://" + Host(rtsp)).bytes == song.Padded());
+  const std::string urls[] = {"mmst://" + Host(tcp), "mms://" + Host(rtsp)};
+  for (const uint16_t allowed_port : {tcp.port(), rtsp.port()}) {
+    Tinyproxy proxy("localhost", "pw", allowed_port);
+    for (const std::string login : {"localhost:pw@", "localhost:wrong@"}) {
+      PlayerSettings::GetInstance()->SetProxy({base::UTF8ToWide(login + Host(proxy)), 2, true});
+      for (const std::string& url : urls) EXPECT_TRUE(Fetch(url).bytes == song.Padded());
+    }
+    EXPECT_THAT(proxy.WaitForRequests(4),
+                Contains("CONNECT 127.0.0.1:" + std::to_string(allowed_port) + " HTTP/1.1"));
+    EXPECT_THAT(proxy.Log(), HasSubstr("Established connection"));
   }
   PlayerSettings::GetInstance()->SetProxy({});
-  EXPECT_THAT(proxy.WaitForRequests(4), Contains("CONNECT " + Host(tcp) + " HTTP/1.1"));
-  EXPECT_THAT(proxy.Log(), HasSubstr("Established connection"));
 }
 
 template <class Server>

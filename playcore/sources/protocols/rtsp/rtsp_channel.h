@@ -47,6 +47,9 @@ class RtspChannel {
   // short, or doesn't begin within the time.
   std::optional<RtspMessage> Next(base::TimeDelta patience = g_stream_limits.receive_timeout);
 
+  // Only to ask whether something has come.
+  Connection* connection() { return &connection_; }
+
   // "rtsp://host:554", and the same with the path.
   const std::string& server_url() const { return server_url_; }
   const std::string& url() const { return url_; }

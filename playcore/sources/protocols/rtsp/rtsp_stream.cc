@@ -45,7 +45,8 @@ std::string RtspStream::AskForServerKind() {
 }
 
 int RtspStream::Read(void* buffer, int size) {
-  return buffer_.Read(buffer, size, *this, [this] { return ReceivePacket(); });
+  return buffer_.Read(buffer, size, *this, channel_.connection(),
+                      [this] { return ReceivePacket(); });
 }
 
 bool RtspStream::ReceivePacket() {
