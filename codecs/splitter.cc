@@ -8,17 +8,13 @@
 namespace codecs {
 namespace {
 
-// Of one track. No sound file lets its tracks drift that far apart.
-constexpr int64_t kMostQueuedBytes = 16 << 20;
-constexpr size_t kMostQueuedPackets = 4096;
+// Of all tracks. One may have its next packet far behind those of the others.
+constexpr int64_t kMostQueuedBytes = 64 << 20;
+constexpr size_t kMostQueuedPackets = 50'000;
 // From one packet to the next. More is a jump of the times, as between the songs of a radio.
 constexpr int64_t kLongestStep = 10 * kUnitsPerSecond;
 
 }  // namespace
-
-bool Splitter::Queue::IsFull() const {
-  return bytes >= kMostQueuedBytes || packets.size() >= kMostQueuedPackets;
-}
 
 void Splitter::Queue::Push(MediaFile::Packet packet, int64_t from) {
   const int64_t step = std::max(packet.end, from) - std::max(last_end, from);
@@ -160,6 +156,20 @@ HRESULT Splitter::SetPositions(LONGLONG* current, DWORD current_flags, LONGLONG*
 
 // ---- A stream that is still arriving
 
+bool Splitter::AreQueuesFull() const {
+  int64_t bytes = 0;
+  size_t packets = 0;
+  for (const Queue& queue : queues_) {
+    bytes += queue.bytes;
+    packets += queue.packets.size();
+  }
+  return bytes >= kMostQueuedBytes || packets >= kMostQueuedPackets;
+}
+
+bool Splitter::IsBufferFull() {
+  return GetBufferedDuration() > 2 * std::max(FullBuffer(), InitialBuffer());
+}
+
 bool Splitter::IsFarEnoughAhead() {
   bool is_wanted = false;
   for (size_t track = 0; track < queues_.size(); ++track) {
@@ -167,7 +177,7 @@ bool Splitter::IsFarEnoughAhead() {
     if (queues_[track].packets.empty()) return false;
     is_wanted = true;
   }
-  return !is_wanted || GetBufferedDuration() > 2 * std::max(FullBuffer(), InitialBuffer());
+  return !is_wanted || IsBufferFull();
 }
 
 void Splitter::ReadAhead() {
@@ -177,7 +187,7 @@ void Splitter::ReadAhead() {
   TellClockIfPrebuffering(this, true);
   std::unique_lock hold(queues_mutex_);
   while (!cancelled_ && !at_end_) {
-    const bool full = std::ranges::any_of(queues_, &Queue::IsFull);
+    const bool full = AreQueuesFull();
     SetQueuesFull(full);
     if (full || IsFarEnoughAhead()) {
       changed_.wait(hold);
@@ -186,8 +196,8 @@ void Splitter::ReadAhead() {
     ReadPacket(&hold);
     const bool has_all = at_end_ || std::ranges::any_of(queues_, is_past_stop);
     if (has_all && !std::exchange(told_end, true)) OnEndOfStream();
-    const bool may_begin = has_all || GetBufferedDuration() > GetPrebufferDuration() ||
-                           std::ranges::any_of(queues_, &Queue::IsFull);
+    const bool may_begin =
+        has_all || GetBufferedDuration() > GetPrebufferDuration() || AreQueuesFull();
     if (may_begin && std::exchange(prebuffering_, false)) TellClockIfPrebuffering(this, false);
   }
   TellClockIfPrebuffering(this, false);
@@ -248,10 +258,15 @@ bool Splitter::RunGuarded(const std::function<void()>& work) {
 std::optional<MediaFile::Packet> Splitter::NextPacket(int track) {
   std::unique_lock hold(queues_mutex_);
   Queue& own = queues_[track];
+  const bool is_sound = !outputs_[track]->is_video();
   bool blocked = false;
   while (!cancelled_ && (own.packets.empty() || prebuffering_) && !at_end_) {
-    const bool no_room = std::ranges::any_of(queues_, &Queue::IsFull);
-    if (no_room && !std::exchange(blocked, true)) TellClockIfBlocked(this, ++blocked_tracks_ > 0);
+    const bool no_room = AreQueuesFull();
+    // A slow stream takes minutes to fill the queues.
+    const bool lacks_sound = is_sound && (no_room || IsBufferFull());
+    if (lacks_sound && !std::exchange(blocked, true)) {
+      TellClockIfBlocked(this, ++blocked_tracks_ > 0);
+    }
     if (no_room || reading_ || arriving_) {
       changed_.wait(hold);
     } else {

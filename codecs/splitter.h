@@ -19,7 +19,7 @@ namespace codecs {
 
 // Each connected track has a thread from Pause to Stop. It takes its packets from
 // a queue, and reads on when that is empty; what it finds of the other tracks goes
-// into theirs. While one of those is full, it waits for that track to go on.
+// into theirs. While those are full, it waits for another track to go on.
 //
 // A stream that is still arriving is read by one more thread instead, ahead of the sound,
 // and the listener of IBufferingControl hears when that runs short.
@@ -73,7 +73,6 @@ class Splitter : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMedi
       int64_t mark;  // how much the track has to be heard in this run, with this packet
     };
 
-    bool IsFull() const;
     // Of the packet, what lies before `from` isn't heard.
     void Push(MediaFile::Packet packet, int64_t from);
 
@@ -96,6 +95,9 @@ class Splitter : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMedi
   // The whole work of the thread for an arriving stream.
   void ReadAhead();
   bool IsFarEnoughAhead();  // under the lock
+  bool IsBufferFull();
+
+  bool AreQueuesFull() const;  // under the lock
 
   // Under the lock, of which it lets go while it reads.
   void ReadPacket(std::unique_lock<std::mutex>* hold);
@@ -123,7 +125,7 @@ class Splitter : public zenmo::ImplementsOn<base_classes_port::BaseFilter, IMedi
   bool reading_ = false;  // a thread is using the file
   bool at_end_ = false;
   bool prebuffering_ = false;  // the tracks wait until there is enough to begin with
-  int blocked_tracks_ = 0;     // that have found no room, and still have no packet
+  int blocked_tracks_ = 0;     // of sound, that have no packet though much has been read
 
   base::Thread read_ahead_thread_{"Codec read-ahead"};
 };

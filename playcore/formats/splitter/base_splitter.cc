@@ -307,9 +307,7 @@ void BaseSplitter::DemuxLoop(const Flag& flag) {
   bool goes_on = true;
   base::TimeDelta pause;
   try {
-    const bool full = IsOutputFull();
-    TellClockIfBlocked(this, full && IsSoundUsedUp());
-    if (full) {
+    if (IsOutputFull()) {
       OnDemuxIdle(flag.get());
       pause = kIdlePause;
     } else {
@@ -340,23 +338,26 @@ bool BaseSplitter::AreQueuesFull() {
   return bytes >= kMostBytesAhead || packets >= kMostPacketsAhead;
 }
 
-bool BaseSplitter::IsSoundUsedUp() {
+bool BaseSplitter::IsTrackUsedUp(bool only_sound) {
   base::AutoLock hold(pins_lock_);
-  return std::ranges::any_of(output_pins_, [](const auto& entry) {
+  return std::ranges::any_of(output_pins_, [only_sound](const auto& entry) {
     const BaseSplitterOutputPin& pin = *entry.second;
-    return pin.IsConnected() && pin.IsSound() && pin.queued_packets() == 0;
+    return pin.IsConnected() && (pin.IsSound() || !only_sound) && pin.queued_packets() == 0;
   });
 }
 
 bool BaseSplitter::IsOutputFull() {
   const bool queues_full = AreQueuesFull();
   SetQueuesFull(queues_full);
-  if (queues_full) return true;
   const int64_t ahead = demuxed_time() - coordinator_.leader_time();
-  if (ahead < kUnhurriedAhead) return false;
-  std::this_thread::sleep_for(std::chrono::milliseconds(1));
   const int64_t buffer = FullBuffer();
-  return ahead > (IsRunning() ? buffer : buffer * 2 + 1);
+  const bool has_enough = queues_full || ahead > (IsRunning() ? buffer : buffer * 2 + 1);
+  TellClockIfBlocked(this, has_enough && IsTrackUsedUp(true));
+  if (queues_full || ahead < kUnhurriedAhead) return queues_full;
+  // A decoder holds pictures back until more packets come, or the end: that may lie far ahead.
+  if (IsTrackUsedUp(false)) return false;
+  std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  return has_enough;
 }
 
 // False at the end of the run.

@@ -31,7 +31,8 @@ struct LockHolder {
 // never waits for old tasks to drain, and they never come back to life. A run
 // ends at the end of the data, at the stop position, with Stop, with the next
 // seek, when a pin can't deliver, and when memory runs out. It reads ahead as far as
-// the buffer's duration, unless the bounds on bytes and packets come first.
+// the buffer's duration or, for a track that has no packet queued, on to its next one, unless
+// the bounds on bytes and packets come first.
 //
 // Threads: the graph's connects, starts, stops and seeks. The demultiplexing
 // thread, named after the filter, uses the container after Open. Each pin has a
@@ -103,7 +104,8 @@ class BaseSplitter
   void BeginSegment(bool ready, int64_t start, const Flag& flag);
   bool IsOutputFull();
   bool AreQueuesFull();
-  bool IsSoundUsedUp();
+  // Whether a track that is played has no packet queued.
+  bool IsTrackUsedUp(bool only_sound);
   bool ReadAndDeliver(const Flag& flag);
   bool RoutePacket(scoped_refptr<MediaPacket> packet, const Flag& flag);
   void DeliverNewSegmentAll(int64_t start);

@@ -345,21 +345,18 @@ TEST_F(SplitterTest, ReadsNoFurtherAheadThanItsBuffer) {
   }
 }
 
-TEST_F(SplitterTest, GoesOnAtTheSamePaceWhenItsFirstStreamHasEnded) {
+// Of a song with one picture, a decoder gives that when it hears that no more come.
+TEST_F(SplitterTest, TellsTheEndOfAStreamWhileAnotherIsHeldFarBeforeIt) {
   Build({1, 2}, 600 * kUnitsPerSecond);
   scoped_refptr<Sink> first = Connect(0), second = Connect(1);
   splitter->fake()->first_length = 5 * kUnitsPerSecond;
   for (const int64_t from : {0, 100}) {
-    SCOPED_TRACE(from);
-    second->HoldAt(20 * kUnitsPerSecond);
+    second->HoldAt(0);
     Seek(from * kUnitsPerSecond);
     control->Pause();
-    second->WaitForSample(20 * kUnitsPerSecond);
-    splitter->idle = 0;
-    while (splitter->idle < 3 && splitter->fake()->reads < 1000) std::this_thread::yield();
-    EXPECT_LT(splitter->fake()->reads, 300);
+    first->WaitForEnd();
+    EXPECT_GT(splitter->GetBufferedDuration(), 400 * kUnitsPerSecond);
     control->Stop();
-    splitter->fake()->reads = 0;
   }
 }
 
