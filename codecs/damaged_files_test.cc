@@ -3,12 +3,15 @@
 
 #include <algorithm>
 #include <cstring>
+#include <fstream>
+#include <functional>
 #include <random>
 
 #include "codecs/media_file.h"
 #include "codecs/sound_decoder.h"
 #include "codecs/track_type.h"
 #include "common/unknown.h"
+#include "platform/base/time.h"
 #include "tests/support/media.h"
 
 namespace codecs {
@@ -147,6 +150,133 @@ TEST(DamagedFiles, AnMp4FileMayNotClaimMoreSamplesThanItHasBytes) {
   EXPECT_FALSE(MediaFile::Open(zenmo::Make<Bytes>(file)));
 }
 
+std::string Big(uint64_t number, int bytes) {
+  std::string text;
+  while (bytes-- > 0) text += static_cast<char>(number >> 8 * bytes);
+  return text;
+}
+std::string Little(uint32_t number) {
+  const std::string text = Big(number, 4);
+  return {text.rbegin(), text.rend()};
+}
+std::string Mp4Box(const std::string& type, const std::string& data) {
+  return Big(data.size() + 8, 4) + type + data;
+}
+// Of many entries, each with a name of its own.
+std::string Many(int count, const std::function<std::string(const std::string& name)>& make) {
+  std::string all;
+  for (int i = 0; i < count; ++i) all += make(std::to_string(i));
+  return all;
+}
+// With one more box at the end of the first of that type, and of what holds that.
+std::string WithBox(std::string file, const std::vector<std::string>& path,
+                    const std::string& box) {
+  size_t end = 0;
+  for (const std::string& type : path) {
+    const size_t at = file.find(type, end ? file.find(path[0]) : 0) - 4;
+    const uint32_t size = AV_RB32(&file[at]);
+    end = at + size;
+    AV_WB32(&file[at], static_cast<uint32_t>(size + box.size()));
+  }
+  return file.insert(end, box);
+}
+
+std::string Id3(int tags) {
+  const auto size = [](size_t bytes) {
+    return Big(
+        (bytes & 0xFE00000) << 3 | (bytes & 0x1FC000) << 2 | (bytes & 0x3F80) << 1 | (bytes & 0x7F),
+        4);
+  };
+  const std::string frames = Many(tags, [&](const std::string& name) {
+    const std::string text = '\0' + name + '\0' + "x";
+    return "TXXX" + size(text.size()) + std::string(2, '\0') + text;
+  });
+  return std::string("ID3\4\0\0", 6) + size(frames.size()) + frames;
+}
+std::string Comments(int count) {
+  return Little(0) + Little(count) + Many(count, [](const std::string& name) {
+           return Little(static_cast<uint32_t>(name.size()) + 2) + name + "=x";
+         });
+}
+
+// The most memory that the process has had since the last call, in MB.
+int PeakMemory() {
+  std::ifstream status("/proc/self/status");
+  std::string word;
+  int kilobytes = 0;
+  while (status >> word && word != "VmHWM:") continue;
+  status >> kilobytes;
+  std::ofstream("/proc/self/clear_refs") << 5;
+  return kilobytes / 1024;
+}
+
+// Each took gigabytes or half a minute.
+TEST(DamagedFiles, SmallOnesCostLittle) {
+  constexpr int kMany = 70'000;
+  const auto make = [](const char* name, const std::string& options = "") {
+    return test::ReadFile(
+        test::MakeMedia(name, "-f lavfi -i sine=r=44100:d=1 -map_metadata -1 " + options));
+  };
+  const std::string flac = make("costly.flac"), m4a = make("costly.m4a"), wave = make("costly.wav");
+  const std::string matroska = make("costly.mka");
+  const std::string comments = Comments(kMany);
+  const std::string freeform = Many(kMany, [](const std::string& name) {
+    return Mp4Box("----", Mp4Box("mean", Big(0, 4)) + Mp4Box("name", Big(0, 4) + name) +
+                              Mp4Box("data", Big(1, 4) + Big(0, 4) + "x"));
+  });
+  const std::string handler = Mp4Box("hdlr", Big(0, 8) + "mdirappl" + Big(0, 9));
+  const std::string edit = Big(0x7FFFFF, 4) + Big(0, 4) + Big(1 << 16, 4);
+  std::string edits;
+  for (int i = 0; i < 4000; ++i) edits += edit;
+  const std::string infos = Many(kMany, [](const std::string& name) {
+    return Big(std::stoi(name) + 0x41414141, 4) + Little(2) + "x" + '\0';
+  });
+
+  // An element with a size of eight bytes, as the first one of the file's segment.
+  const auto with_element = [&](const std::string& id, const std::string& data) {
+    const size_t segment = matroska.find("\x18\x53\x80\x67") + 4;
+    std::string file = matroska;
+    file.insert(segment + 8, id + Big(uint64_t{1} << 56 | data.size(), 8) + data);
+    AV_WB64(&file[segment], AV_RB64(&file[segment]) + 12 + data.size());
+    return file;
+  };
+  const std::string cues = Many(4 * kMany, [](const std::string& name) {
+    return "\xBB\x8E\xB3\x84" + Big(9'000'000 - std::stoi(name), 4) +
+           "\xB7\x86\xF7\x81\x01\xF1\x81\x01";
+  });
+
+  const struct {
+    const char* what;
+    std::string bytes;
+  } cases[] = {
+      {"ID3 tags before AAC", Id3(kMany / 2) + make("costly.aac")},
+      {"ID3 tags before WAVE", Id3(kMany / 2) + wave},
+      {"FLAC comments", flac.substr(0, 4) + Big(34, 4) + flac.substr(8, 34) +
+                            Big(4 << 24 | comments.size(), 4) + comments + flac.substr(42)},
+      {"free-form tags of MP4",
+       WithBox(m4a, {"moov"},
+               Mp4Box("udta", Mp4Box("meta", Big(0, 4) + handler + Mp4Box("ilst", freeform))))},
+      {"edits of MP4", WithBox(make("long.m4a", "-t 400 -b:a 8k -use_editlist 0"), {"moov", "trak"},
+                               Mp4Box("edts", Mp4Box("elst", Big(0, 4) + Big(4000, 4) + edits)))},
+      {"INFO of WAVE",
+       wave.substr(0, 12) + "LIST" + Little(infos.size() + 4) + "INFO" + infos + wave.substr(12)},
+      {"cues of Matroska, backwards", with_element("\x1C\x53\xBB\x6B", cues)},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    PeakMemory();
+    const auto start = base::TimeTicks::Now();
+    MediaFile::Open(zenmo::Make<Bytes>(c.bytes));
+    const double seconds = (base::TimeTicks::Now() - start).InSecondsF();
+    const int megabytes = PeakMemory();
+    printf("%s: %zu KB, %.2f s, %d MB\n", c.what, c.bytes.size() / 1024, seconds, megabytes);
+#ifndef ZENMO_SANITIZED
+    EXPECT_LT(seconds, 2);
+    EXPECT_LT(megabytes, 350);
+#endif
+  }
+}
+
 TEST(MediaFile, OpensMp4FilesWhoseSamplesAreSmallerThanBytesOrComeInFragments) {
   for (const char* form : {"-c:a adpcm_ima_qt", "-c:a aac -movflags frag_keyframe+empty_moov"}) {
     const std::string song =
@@ -187,13 +317,17 @@ TEST(MediaFile, ASeekAheadOfADownloadLosesNoLongFrame) {
 
 TEST(MediaFile, ACoverIsNoPartOfTheBitRate) {
   const std::string noise = "-f lavfi -i anoisesrc=d=3:seed=1 ";
-  const auto bit_rate = [](const std::string& path) {
-    return MediaFile::Open(zenmo::Make<Bytes>(test::ReadFile(path)))->BitRate(0);
+  const auto bit_rate = [](const std::string& path, const std::string& tag = "") {
+    return MediaFile::Open(zenmo::Make<Bytes>(tag + test::ReadFile(path)))->BitRate(0);
   };
   const int covered = bit_rate(test::MakeMedia(
       "covered.flac", noise + "-f lavfi -i nullsrc=s=400x400:d=0.04,geq='random(1)*255' "
                               "-map 0 -map 1 -disposition:v attached_pic"));
-  EXPECT_NEAR(covered, bit_rate(test::MakeMedia("bare.flac", noise)), 1000);
+  const std::string bare = test::MakeMedia("bare.flac", noise);
+  EXPECT_NEAR(covered, bit_rate(bare), 1000);
+  // One of 2 MB.
+  const std::string tag = std::string("ID3\4\0\0\1\0\0\0", 10) + std::string(2 << 20, 'x');
+  EXPECT_NEAR(bit_rate(bare, tag), bit_rate(bare), 1000);
 }
 
 }  // namespace

@@ -98,12 +98,15 @@ bool MediaFile::Load(size_t entry) {
   if (!OpenDemuxer()) return false;
   AVFormatContext* demuxer = demuxer_.get();
   seek_stream_ = av_find_default_stream_index(demuxer);
-  cover_bytes_ = 0;
+  cover_bytes_ = demuxer->skip_initial_bytes;
   for (const AVStream* stream : StreamsOf(demuxer)) cover_bytes_ += stream->attached_pic.size;
   const std::optional<Track> video = FindVideoTrack();
   ForgetPictures(demuxer);
   if (video) video->stream->discard = AVDISCARD_DEFAULT;
-  if (avformat_find_stream_info(demuxer, nullptr) < 0) return false;
+  {
+    const ffmpeg::TagLimit limit(demuxer);  // some tags stand among the packets
+    if (avformat_find_stream_info(demuxer, nullptr) < 0) return false;
+  }
   io_->seekable = AVIO_SEEKABLE_NORMAL;
 
   for (AVStream* stream : StreamsOf(demuxer)) {

@@ -16,14 +16,20 @@ extern "C" {
 
 #include <algorithm>
 #include <memory>
+#include <optional>
+#include <string_view>
 
 #include "platform/ffmpeg/id3_tags.h"
+#include "platform/ffmpeg/matroska_head.h"
 #include "platform/ffmpeg/mp4_table_check.h"
+#include "platform/ffmpeg/tag_limit.h"
 
 namespace ffmpeg {
 
 // What libraries have to say about a file is no matter of the program's output.
 inline const bool kQuiet = (av_log_set_level(AV_LOG_QUIET), true);
+// A small file may claim an index of gigabytes. That of 24 hours of sound needs 200 MB.
+inline const bool kFrugal = (av_max_alloc(256 << 20), true);
 
 template <auto free>
 struct Free {
@@ -99,38 +105,61 @@ IoContext ReadFrom(Stream* stream) {
   return IoContext(avio_alloc_context(buffer, kIoBufferSize, 0, stream, read, nullptr, seek));
 }
 
-// How much of data that is still arriving may be read to tell its format. What libavformat
-// isn't sure of, such as radio that is joined in mid-frame, would keep it waiting for seconds.
-inline unsigned ShortProbeSize(AVIOContext* io) {
-  constexpr int64_t kBehindTags = 16 << 10;
-  constexpr int64_t kLargestProbe = 1 << 20;  // libavformat's own
-  const int64_t tags = SkipId3Tags(io);
-  avio_seek(io, 0, SEEK_SET);
-  return static_cast<unsigned>(tags < kLargestProbe ? tags + kBehindTags : kLargestProbe);
+// Null when none is found. Tags of that size stand in front. Of data that `is_arriving` little is
+// read: what libavformat isn't sure of, such as radio that is joined in mid-frame, would keep it
+// waiting for seconds.
+inline const AVInputFormat* FindFormat(AVIOContext* io, int64_t tags, bool is_arriving) {
+  constexpr int64_t kLargestTags = 64 << 20;
+  const unsigned behind_tags = is_arriving ? 16 << 10 : 1 << 20;
+  const AVInputFormat* format = nullptr;
+  if (tags > kLargestTags || avio_seek(io, 0, SEEK_SET) != 0) return nullptr;
+  const auto offset = static_cast<unsigned>(tags);
+  av_probe_input_buffer2(io, &format, "", nullptr, offset, offset + behind_tags);
+  return format;
+}
+
+// With which flags libavformat opens the file in a short time and little memory. Nothing where it
+// can't. It moves the context's position.
+inline std::optional<int> FlagsFor(const AVInputFormat* format, AVIOContext* io, bool is_arriving) {
+  constexpr int64_t kMostCueBytes = 1 << 20;
+  const std::string_view name = format->name;
+  bool is_plausible = true, ignores_index = false;
+  if (name.starts_with("mov")) {
+    is_plausible = Mp4TableCheck::IsPlausible(io, is_arriving);
+    ignores_index = is_arriving;
+  } else if (name.starts_with("matroska")) {
+    const auto head = MatroskaHead::Read(io, is_arriving);
+    is_plausible = head.tags <= kMostTags;
+    ignores_index = head.cue_bytes > kMostCueBytes;
+  } else {
+    is_plausible = CommentCount::IsPlausible(io, name);
+  }
+  if (!is_plausible) return std::nullopt;
+  return ignores_index ? AVFMT_FLAG_IGNIDX : 0;
 }
 
 // Null when the data is in none of the formats, which are named as libavformat
 // does and separated by commas. `options`, which may be null, are the demuxer's.
-// Nothing else is opened, whatever files or addresses the data names. An MP4 file has
-// to pass Mp4TableCheck. Of data that `is_arriving` no more is probed than needed, and the
-// boxes behind an MP4 file's tables and first samples are left for later.
+// Nothing else is opened, whatever files or addresses the data names. A file that would take
+// gigabytes or minutes is refused. ID3 tags in front aren't read: skip_initial_bytes tells their
+// size. Of data that `is_arriving` no more is probed than needed, and the boxes behind an MP4
+// file's tables and first samples are left for later.
 inline Demuxer OpenDemuxer(AVIOContext* io, const char* formats, Dictionary* options = nullptr,
                            bool is_arriving = false) {
-  const AVInputFormat* format = nullptr;
-  const unsigned probe_size = is_arriving ? ShortProbeSize(io) : 0;
-  if (av_probe_input_buffer2(io, &format, "", nullptr, 0, probe_size) < 0) return nullptr;
-  const bool is_mp4 = format == av_find_input_format("mov");
-  if (is_mp4 && (!Mp4TableCheck::IsPlausible(io, is_arriving) || avio_seek(io, 0, SEEK_SET) != 0)) {
-    return nullptr;
-  }
+  const int64_t tags = SkipId3Tags(io);
+  const AVInputFormat* format = FindFormat(io, tags, is_arriving);
+  const auto flags = format ? FlagsFor(format, io, is_arriving) : std::nullopt;
+  if (!flags || avio_seek(io, 0, SEEK_SET) != 0) return nullptr;
   AVFormatContext* context = avformat_alloc_context();
   if (!context) return nullptr;
   context->pb = io;
-  if (is_mp4 && is_arriving) context->flags |= AVFMT_FLAG_IGNIDX;
+  context->flags |= *flags;
+  context->skip_initial_bytes = tags;
   context->format_whitelist = av_strdup(formats);
   context->io_open = [](AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) {
     return AVERROR(EPERM);
   };
+  const TagLimit limit(context);
   // It frees the context when it fails.
   const int result =
       avformat_open_input(&context, nullptr, format, options ? options->get() : nullptr);
