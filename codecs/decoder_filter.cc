@@ -119,8 +119,10 @@ HRESULT DecoderFilter::DeliverBlock(const SoundDecoder::Block& block) {
   if (!next_frame_ || (*next_frame_ < 0 && block.time)) {
     next_frame_ = FramesIn(block.time.value_or(0));
   }
-  // The first packets of a song may have times just before it.
-  if (from_beginning_) next_frame_ = std::max<int64_t>(*next_frame_, 0);
+  // Times that a file rounds to milliseconds may put the first ones just before the song.
+  if (from_beginning_ && *next_frame_ >= -FramesIn(kUnitsPerSecond / 1000)) {
+    next_frame_ = std::max<int64_t>(*next_frame_, 0);
+  }
   const int64_t block_start = *next_frame_;
   *next_frame_ += frames;
 

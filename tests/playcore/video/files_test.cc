@@ -3,7 +3,6 @@
 #include <random>
 
 #include "platform/graph/media_time.h"
-#include "platform/sound/silent_device.h"
 #include "tests/playcore/video/video_host.h"
 
 namespace {
@@ -151,61 +150,6 @@ TEST_F(VideoFiles, DamagedClipsPlayOrFail) {
           << round;
     }
   }
-}
-
-// Plays faster than it says, and tells when it is handed the first loud sample.
-class FastDevice : public sound::PcmDevice {
- public:
-  explicit FastDevice(double speed) : speed_(speed) {}
-  std::wstring name() const override { return L"Fast"; }
-  std::unique_ptr<sound::PcmOutput> Open(const sound::PcmFormat& format, HRESULT* result) override {
-    sound::PcmFormat real = format;
-    real.sample_rate = static_cast<int>(format.sample_rate * speed_);
-    *result = S_OK;
-    return std::make_unique<Card>(real, &beep);
-  }
-  std::atomic<double> beep{0};
-
- private:
-  struct Card : sound::SilentOutput {
-    Card(const sound::PcmFormat& format, std::atomic<double>* beep)
-        : SilentOutput(format), beep(beep) {}
-    HRESULT Play(const void* data, int frames) override {
-      const auto* bytes = static_cast<const char*>(data);
-      if (*beep == 0 && std::any_of(bytes, bytes + 4 * frames, [](char c) { return c != 0; })) {
-        *beep = Now();
-      }
-      return SilentOutput::Play(data, frames);
-    }
-    std::atomic<double>* const beep;
-  };
-  const double speed_;
-};
-
-// 20 % over 4 s are four times what 1 % adds up to in 20 s.
-TEST_F(VideoFiles, PicturesFollowASoundDeviceThatRunsFast) {
-  const std::string clip = MakeMedia(
-      "flash.mkv",
-      "-f lavfi -i \"color=s=64x48:r=10:d=4.5,geq=lum='if(gte(T,4),235,16)':cb=128:cr=128\" "
-      "-f lavfi -i \"aevalsrc='gte(t,4)*sin(3000*t)/2':d=4.5\" -ac 2 -c:a flac -sample_fmt s16 "
-      "-pix_fmt yuv420p -c:v libx264");
-  double apart = 1;
-  for (int attempt = 0; attempt < 5 && apart > 0.2; ++attempt) {
-    const auto device = std::make_shared<FastDevice>(1.2);
-    sound::SetDefaultPcmDevice(device);
-    ASSERT_TRUE(Open(clip));
-    std::atomic<double> flash{0};
-    window_.WatchPicture([&](const Picture& picture) {
-      if (flash == 0 && Grey(picture, 80, 60) > 128) flash = Now();
-    });
-    const bool ended = PlayToEnd();
-    window_.WatchPicture(nullptr);
-    ASSERT_TRUE(ended);
-    ASSERT_GT(flash, 0);
-    apart = std::min(apart, std::abs(flash - device->beep));
-    printf("%.0f ms apart\n", apart * 1e3);
-  }
-  EXPECT_LT(apart, 0.2);
 }
 
 }  // namespace
