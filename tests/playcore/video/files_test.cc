@@ -18,8 +18,8 @@ struct Container {
   bool remuxed = false;
   int64_t middle = 0;  // of picture 50, in milliseconds
 
-  std::string Make(double sound_seconds) const {
-    const std::string path = MakeNumberedClip(file, 4, sound_seconds, options);
+  std::string Make(double sound_seconds, double seconds = 4) const {
+    const std::string path = MakeNumberedClip(file, seconds, sound_seconds, options);
     return remuxed ? Remux(path) : path;
   }
 };
@@ -43,6 +43,29 @@ TEST_P(EachContainer, SeeksBetweenKeyFramesAndBehindTheSound) {
     WatchNumbers();
     ASSERT_TRUE(PlayToEnd());
     EXPECT_EQ(numbers(), Sequence(first, 99));
+  }
+}
+
+TEST_P(EachContainer, ShowsTheCoverOfASongAtOnceAndKeepsIt) {
+  const std::string song = GetParam().Make(60, 0.04);
+  double seconds = 1;
+  for (int attempt = 0; attempt < 5 && seconds > 0.5; ++attempt) {
+    ASSERT_TRUE(Open(song));
+    FillWindow(window(), 0);
+    const double start = Now();
+    player_->Play();
+    ASSERT_TRUE(WaitForNumber(0));
+    seconds = std::min(seconds, Now() - start);
+  }
+  printf("after %.0f ms\n", seconds * 1e3);
+  EXPECT_LE(seconds, 0.5);
+  for (const int64_t position : {0, 30}) {
+    if (position > 0) player_->Seek(position * kUnitsPerSecond);
+    EXPECT_TRUE(ServeMessagesUntil([&] {
+      return !sink_.positions().empty() &&
+             sink_.positions().back() > (position + 1) * kUnitsPerSecond;
+    }));
+    EXPECT_EQ(NumberOf(ReadPicture(window())), 0) << position;
   }
 }
 
