@@ -4,8 +4,8 @@
 #include <mutex>
 #include <utility>
 
+#include "common/pcm_conversion.h"
 #include "platform/base/at_exit.h"
-#include "playcore/common/pcm_conversion.h"
 #include "playcore/common/sample_tag.h"
 
 namespace playcore {
@@ -157,7 +157,7 @@ bool ASPManager::ProcessSample(int filter, IMediaSample* sample) {
   if (FAILED(sample->GetTime(&start, &end))) start = 0;
 
   const bool is_float = format.is_float && format.bits_per_sample == 32;
-  if (is_float) ConvertPcmSamples(data, bytes / 4, 32, true, data, 32, false);
+  if (is_float) zenmo::ConvertPcmSamples(data, bytes / 4, 32, true, data, 32, false);
   if (is_song) bytes = FeedRecordSink(data, bytes, size, start);
   bytes = ApplyEffects(filter, format, data, bytes, size);
   sample->SetActualDataLength(bytes);
@@ -165,7 +165,7 @@ bool ASPManager::ProcessSample(int filter, IMediaSample* sample) {
     buffer->Write(data, bytes / format_.FrameSize(), format_.channels, format_.bits_per_sample,
                   format_.sample_rate, start);
   }
-  if (is_float) ConvertPcmSamples(data, bytes / 4, 32, false, data, 32, true);
+  if (is_float) zenmo::ConvertPcmSamples(data, bytes / 4, 32, false, data, 32, true);
   return goes_on;
 }
 

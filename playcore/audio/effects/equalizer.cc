@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "common/pcm_conversion.h"
 #include "platform/win32/types.h"
 #include "playcore/audio/effects/fixed_point.h"
-#include "playcore/common/pcm_conversion.h"
 
 namespace playcore {
 
@@ -22,11 +22,11 @@ int Equalizer::Process(void* data, int* bytes, int sample_rate, int channels, in
   if (!data || !bytes) return E_POINTER;
   if (channels != 2) return 0;
   if (sample_rate <= 0 || bits_per_sample < 8 || *bytes <= 0) return E_INVALIDARG;
-  if (!IsSupportedSampleBits(bits_per_sample)) return E_FAIL;
+  if (!zenmo::IsSupportedSampleBits(bits_per_sample)) return E_FAIL;
 
   const int frames = *bytes / (bits_per_sample / 8) / 2;
   int32_t* samples = samples_.Reserve(2 * frames);
-  ConvertPcmSamples(data, 2 * frames, bits_per_sample, false, samples, 32, false);
+  zenmo::ConvertPcmSamples(data, 2 * frames, bits_per_sample, false, samples, 32, false);
   for (int i = 0; i < 2 * frames; ++i) samples[i] >>= kShift;
 
   bank_.SetRate(sample_rate);
@@ -40,7 +40,7 @@ int Equalizer::Process(void* data, int* bytes, int sample_rate, int channels, in
     const int32_t clipped = std::clamp(sample, -fixed_point::kOne, fixed_point::kOne - 1);
     samples[i] = (clipped >> dropped_bits) * (1 << (dropped_bits + kShift));
   }
-  ConvertPcmSamples(samples, 2 * frames, 32, false, data, bits_per_sample, false);
+  zenmo::ConvertPcmSamples(samples, 2 * frames, 32, false, data, bits_per_sample, false);
   return 1;
 }
 

@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
+#include "common/pcm_conversion.h"
 #include "playcore/audio/testing/test_tones.h"
-#include "playcore/common/pcm_conversion.h"
 
 namespace playcore {
 namespace {
@@ -78,12 +78,12 @@ TEST_F(EqualizerTest, WorksOnEveryWidth) {
   for (int bits : {8, 24, 32}) {
     SCOPED_TRACE(bits);
     std::vector<uint8_t> block(tone.size() * bits / 8);
-    ConvertPcmSamples(tone.data(), tone.size(), 16, false, block.data(), bits, false);
+    zenmo::ConvertPcmSamples(tone.data(), tone.size(), 16, false, block.data(), bits, false);
     int bytes = block.size();
     scoped_refptr<Equalizer> equalizer = new Equalizer;
     EXPECT_EQ(equalizer->Process(block.data(), &bytes, kRate, 2, bits), 1);
     std::vector<int16_t> heard(tone.size());
-    ConvertPcmSamples(block.data(), tone.size(), bits, false, heard.data(), 16, false);
+    zenmo::ConvertPcmSamples(block.data(), tone.size(), bits, false, heard.data(), 16, false);
     const int allowed = bits == 8 ? 2 * 256 : 1;
     for (size_t i = 0; i < heard.size(); ++i) ASSERT_NEAR(heard[i], expected[i], allowed) << i;
   }

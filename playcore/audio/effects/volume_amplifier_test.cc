@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "playcore/common/pcm_conversion.h"
+#include "common/pcm_conversion.h"
 
 namespace playcore {
 namespace {
@@ -26,13 +26,13 @@ TEST(VolumeAmplifier, AmplifiesEveryWidthUpToFullScale) {
     std::vector<int> in32, out(c.in.size());
     for (int x : c.in) in32.push_back(static_cast<int>(static_cast<unsigned>(x) << unit));
     std::vector<uint8_t> block(c.in.size() * c.bits / 8);
-    ConvertPcmSamples(in32.data(), in32.size(), 32, false, block.data(), c.bits, false);
+    zenmo::ConvertPcmSamples(in32.data(), in32.size(), 32, false, block.data(), c.bits, false);
 
     scoped_refptr<VolumeAmplifier> amplifier = new VolumeAmplifier;
     amplifier->SetLevel(c.level);
     int bytes = block.size();
     amplifier->Process(block.data(), &bytes, 44100, 1, c.bits);
-    ConvertPcmSamples(block.data(), out.size(), c.bits, false, out.data(), 32, false);
+    zenmo::ConvertPcmSamples(block.data(), out.size(), c.bits, false, out.data(), 32, false);
     for (int& x : out) x >>= unit;
     EXPECT_EQ(out, c.out);
   }

@@ -4,9 +4,9 @@
 #include <cstring>
 #include <mutex>
 
+#include "common/pcm_conversion.h"
 #include "platform/graph/media_time.h"
 #include "platform/sound/wav_header.h"
-#include "playcore/common/pcm_conversion.h"
 #include "playcore/common/samples/pcm_blocks.h"
 #include "playcore/common/samples/sample_mixers.h"
 #include "playcore/common/samples/sample_volume.h"
@@ -46,7 +46,7 @@ bool IsUsable(const sound::WavHeader& header) {
   const sound::WavHeader plain;
   return std::ranges::equal(header.riff, plain.riff) &&
          std::ranges::equal(header.wave, plain.wave) && std::ranges::equal(header.fmt, plain.fmt) &&
-         header.format_tag == plain.format_tag && IsSupportedSampleBits(header.bits) &&
+         header.format_tag == plain.format_tag && zenmo::IsSupportedSampleBits(header.bits) &&
          header.channels > 0 && header.channels <= kMostChannels && header.sample_rate > 0 &&
          header.sample_rate <= kHighestRate;
 }
@@ -68,13 +68,13 @@ void MixSamples(uint8_t* music, uint8_t* voice, int count, int bits) {
     case 8: return MixEach(music, voice, count, &MixU8Samples);
     case 16: return MixEach(music, voice, count, &MixS16Samples);
     case 24:
-      for (int at = 0; at < 3 * count; at += 3) MixPcm24(music + at, voice + at, music + at);
+      for (int at = 0; at < 3 * count; at += 3) zenmo::MixPcm24(music + at, voice + at, music + at);
       return;
     default:
-      ConvertPcmSamples(music, count, 32, false, music, 32, true);
-      ConvertPcmSamples(voice, count, 32, false, voice, 32, true);
+      zenmo::ConvertPcmSamples(music, count, 32, false, music, 32, true);
+      zenmo::ConvertPcmSamples(voice, count, 32, false, voice, 32, true);
       MixEach(music, voice, count, &MixFloatSamples);
-      ConvertPcmSamples(music, count, 32, true, music, 32, false);
+      zenmo::ConvertPcmSamples(music, count, 32, true, music, 32, false);
   }
 }
 

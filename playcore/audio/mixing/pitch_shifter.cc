@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "playcore/common/pcm_conversion.h"
+#include "common/pcm_conversion.h"
 
 namespace playcore {
 namespace {
@@ -18,7 +18,7 @@ constexpr int kSilenceFrames = 256;
 
 bool CanShift(const PcmFormat& format) {
   return format.sample_rate > 0 && format.sample_rate <= kHighestRate && format.channels > 0 &&
-         format.channels <= kMostChannels && IsSupportedSampleBits(format.bits());
+         format.channels <= kMostChannels && zenmo::IsSupportedSampleBits(format.bits());
 }
 
 double Semitones(int pitch) { return pitch * 12 / 100.0; }
@@ -39,7 +39,8 @@ int PitchShifter::Process(void* data, int frames, const PcmFormat& format) {
   base::AutoLock hold(lock_);
   Configure(format);
   const int count = frames * format.channels;
-  ConvertPcmSamples(data, count, format.bits(), format.is_float, floats_.Reserve(count), 32, true);
+  zenmo::ConvertPcmSamples(data, count, format.bits(), format.is_float, floats_.Reserve(count), 32,
+                           true);
   sound_touch_->putSamples(floats_.get(), frames);
   held_frames_ += frames;
   return Receive(data, frames);
@@ -90,8 +91,8 @@ void PitchShifter::Configure(const PcmFormat& format) {
 int PitchShifter::Receive(void* data, int frames) {
   float* floats = floats_.Reserve(frames * format_.channels);
   const int received = static_cast<int>(sound_touch_->receiveSamples(floats, frames));
-  ConvertPcmSamples(floats, received * format_.channels, 32, true, data, format_.bits(),
-                    format_.is_float);
+  zenmo::ConvertPcmSamples(floats, received * format_.channels, 32, true, data, format_.bits(),
+                           format_.is_float);
   held_frames_ -= received;
   return received;
 }

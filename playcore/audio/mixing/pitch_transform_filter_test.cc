@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "common/pcm_conversion.h"
 #include "playcore/audio/mixing/testing/filtered_wave.h"
 #include "playcore/audio/mixing/testing/mix_sounds.h"
 #include "playcore/audio/testing/test_tones.h"
-#include "playcore/common/pcm_conversion.h"
 #include "tests/support/media.h"
 
 namespace playcore {
@@ -50,7 +50,7 @@ TEST(PitchTransformFilter, TakesEveryWidth) {
     const std::string pcm = FilteredWave(song, Filter(100)).Pcm();
     std::vector<float> heard(44100);
     ASSERT_EQ(pcm.size(), heard.size() * bits / 8);
-    ConvertPcmSamples(pcm.data(), 44100, bits, codec[0] == 'f', heard.data(), 32, true);
+    zenmo::ConvertPcmSamples(pcm.data(), 44100, bits, codec[0] == 'f', heard.data(), 32, true);
     EXPECT_NEAR(FrequencyOf<float>(heard, 44100, 1), 880, 2);
     EXPECT_NEAR(*std::ranges::max_element(heard), 0.5, 0.06);
   }

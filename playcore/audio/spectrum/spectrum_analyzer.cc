@@ -3,7 +3,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "playcore/common/pcm_conversion.h"
+#include "common/pcm_conversion.h"
 
 namespace playcore {
 
@@ -12,8 +12,8 @@ void SpectrumAnalyzer::Compute(const ASPBuffer::Frame& frame) {
   const int channels = frame.channels;
   if (static_cast<int>(window_.size()) != length) SetLength(length);
   samples_.resize(length * channels);
-  ConvertPcmSamples(frame.samples.get(), length * channels, frame.bits_per_sample, false,
-                    samples_.data(), 32, true);
+  zenmo::ConvertPcmSamples(frame.samples.get(), length * channels, frame.bits_per_sample, false,
+                           samples_.data(), 32, true);
 
   powers_.resize(channels);
   bands_.clear();

@@ -3,20 +3,21 @@
 #include <algorithm>
 #include <cstring>
 
-#include "playcore/common/pcm_conversion.h"
+#include "common/pcm_conversion.h"
 
 namespace playcore {
 namespace {
 
 bool IsConvertible(int bits, bool is_float) {
-  return is_float ? bits == 32 : IsSupportedSampleBits(bits);
+  return is_float ? bits == 32 : zenmo::IsSupportedSampleBits(bits);
 }
 
 }  // namespace
 
 bool RemapChannels(int frames, void* destination, int destination_channels, const void* source,
                    int source_channels, int bits) {
-  if (!IsSupportedSampleBits(bits) || destination_channels < 1 || source_channels < 1) return false;
+  if (!zenmo::IsSupportedSampleBits(bits) || destination_channels < 1 || source_channels < 1)
+    return false;
   const size_t width = bits / 8;
   const size_t in_frame = width * source_channels;
   const size_t out_frame = width * destination_channels;
@@ -42,8 +43,8 @@ int ConvertPcmBuffer(const void* source, int bytes, int source_bits, bool source
     std::copy_n(static_cast<const uint8_t*>(source), size, destination->Reserve(size));
   } else if (IsConvertible(source_bits, source_float) &&
              IsConvertible(destination_bits, destination_float)) {
-    ConvertPcmSamples(source, count, source_bits, source_float, destination->Reserve(size),
-                      destination_bits, destination_float);
+    zenmo::ConvertPcmSamples(source, count, source_bits, source_float, destination->Reserve(size),
+                             destination_bits, destination_float);
   } else {
     return -1;
   }

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <cstring>
 
-#include "playcore/common/pcm_conversion.h"
+#include "common/pcm_conversion.h"
 #include "playcore/common/volume_conversion.h"
 
 namespace playcore {
@@ -24,7 +24,7 @@ void Scale(uint8_t* at, int count, double gain) {
 
 void ScalePcm24(uint8_t* at, int count, double gain) {
   for (; count > 0; --count, at += 3) {
-    WritePcm24Sample(static_cast<int>(ReadPcm24Sample(at) * gain), at);
+    zenmo::WritePcm24Sample(static_cast<int>(zenmo::ReadPcm24Sample(at) * gain), at);
   }
 }
 

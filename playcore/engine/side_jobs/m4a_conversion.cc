@@ -4,8 +4,8 @@
 #include <filesystem>
 #include <vector>
 
+#include "common/pcm_conversion.h"
 #include "platform/graph/media_time.h"
-#include "playcore/common/pcm_conversion.h"
 #include "playcore/common/run_guarded.h"
 #include "playcore/engine/media_info/media_info_extractor.h"
 #include "playcore/include/encoder_wrapper.h"
@@ -44,7 +44,7 @@ bool M4aConversion::Convert() const {
   MediaInfoExtractor decoder;
   PlayInfo format;
   if (!decoder.OpenFile(source.value().c_str()) || !decoder.GetPlayInfo(&format) ||
-      !IsSupportedSampleBits(format.bits_per_sample)) {
+      !zenmo::IsSupportedSampleBits(format.bits_per_sample)) {
     return false;
   }
   if (effects) effects->Flush();
@@ -98,7 +98,7 @@ int M4aConversion::WriteBlock(Encoder* encoder, const PlayInfo& format, std::spa
                               int bytes, int64_t most) const {
   uint8_t* pcm = buffer.data();
   if (format.sample_kind == kFloatSamples) {
-    ConvertPcmSamples(pcm, bytes / sizeof(float), 32, true, pcm, 32, false);
+    zenmo::ConvertPcmSamples(pcm, bytes / sizeof(float), 32, true, pcm, 32, false);
   } else if (effects && format.bits_per_sample == 16) {
     effects->Process(pcm, bytes, pcm, &bytes, format.sample_rate, format.channels, 16, 0);
     bytes = std::clamp(bytes, 0, static_cast<int>(buffer.size()));

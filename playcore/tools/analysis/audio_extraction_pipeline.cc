@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <new>
 
-#include "playcore/common/pcm_conversion.h"
+#include "common/pcm_conversion.h"
 #include "playcore/tools/analysis/audio_sample.h"
 
 namespace playcore {
@@ -31,7 +31,8 @@ std::optional<PlayInfo> AudioExtractionPipeline::GetPlayInfo() const {
 
 bool AudioExtractionPipeline::Run(scoped_refptr<IAudioSampleReceiver> receiver) {
   const std::optional<PlayInfo> format = GetPlayInfo();
-  if (!format || format->sample_rate <= 0 || !IsSupportedSampleBits(format->bits_per_sample)) {
+  if (!format || format->sample_rate <= 0 ||
+      !zenmo::IsSupportedSampleBits(format->bits_per_sample)) {
     return false;
   }
   const int wish = receiver->GetRequiredFrames(format->sample_rate);
@@ -58,8 +59,8 @@ bool AudioExtractionPipeline::Feed(const PlayInfo& format, int64_t block_frames)
     const int bytes = std::max(decoder_->Read(decoded->GetData(), wanted), 0);
     block->SetFrameCount(bytes / frame_bytes);
     if (decoded != block) {
-      ConvertPcmSamples(decoded->GetData(), block->GetFrameCount() * format.channels, bits,
-                        format.sample_kind == kFloatSamples, block->GetData(), 16, false);
+      zenmo::ConvertPcmSamples(decoded->GetData(), block->GetFrameCount() * format.channels, bits,
+                               format.sample_kind == kFloatSamples, block->GetData(), 16, false);
     }
     if (!receiver_->Receive(block.get()) || bytes != wanted) return true;
   }

@@ -4,8 +4,8 @@
 #include <cstring>
 #include <utility>
 
+#include "common/pcm_conversion.h"
 #include "platform/sound/asio/asio_host.h"
-#include "playcore/common/pcm_conversion.h"
 
 namespace playcore {
 namespace {
@@ -22,7 +22,7 @@ std::atomic<ASIOOutput*> active{nullptr};
 // ---- Setting up
 
 HRESULT ASIOOutput::OpenDevice() {
-  if (!stream().is_one_bit() && !IsSupportedSampleBits(stream().bits)) return E_FAIL;
+  if (!stream().is_one_bit() && !zenmo::IsSupportedSampleBits(stream().bits)) return E_FAIL;
   ASIOOutput* nobody = nullptr;
   return owner.compare_exchange_strong(nobody, this) && SetUp() ? S_OK : E_FAIL;
 }

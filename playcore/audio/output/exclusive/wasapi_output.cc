@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstring>
 
+#include "common/pcm_conversion.h"
 #include "platform/sound/endpoints/real_time_priority.h"
 #include "platform/win32/com.h"
-#include "playcore/common/pcm_conversion.h"
 #include "playcore/common/samples/sample_volume.h"
 #include "playcore/common/structured_exception.h"
 
@@ -19,7 +19,7 @@ constexpr int64_t kEndMarginUs = 20'000;
 }  // namespace
 
 HRESULT WASAPIOutput::OpenDevice() {
-  if (!IsSupportedSampleBits(stream().bits)) return AUDCLNT_E_UNSUPPORTED_FORMAT;
+  if (!zenmo::IsSupportedSampleBits(stream().bits)) return AUDCLNT_E_UNSUPPORTED_FORMAT;
   const HRESULT result = OpenWasapiDevice(endpoint_, stream(), &wake_, &device_);
   if (FAILED(result)) return result;
   const sound::PcmFormat& format = device_.format;

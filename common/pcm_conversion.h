@@ -1,4 +1,4 @@
-// Blocks of PCM samples between the widths of the audio chain.
+// Blocks of PCM samples from one width to another.
 //
 // 8 bits are unsigned with silence at 128; 16, 24 (packed) and 32 bits are
 // signed, low byte first; 32 bits may also be a float of full scale 1.
@@ -6,13 +6,12 @@
 
 #include <cstdint>
 
-namespace playcore {
+namespace zenmo {
 
 bool IsSupportedSampleBits(int bits);  // 8, 16, 24 and 32
 
 // `count` counts the samples of all channels. The flags matter for 32 bits
-// only. Source and destination may be the same block when their widths are the
-// same, and don't overlap otherwise. Returns count, -1 for a null
+// only. Source and destination may be the same block. Returns count, -1 for a null
 // pointer or a negative count, -2 for another width.
 int ConvertPcmSamples(const void* source, int count, int source_bits, bool source_float,
                       void* destination, int destination_bits, bool destination_float);
@@ -22,4 +21,4 @@ void WritePcm24Sample(int value, uint8_t* sample);
 // Adds two samples and takes off a part that keeps the sum within bounds.
 void MixPcm24(const uint8_t* a, const uint8_t* b, uint8_t* out);
 
-}  // namespace playcore
+}  // namespace zenmo

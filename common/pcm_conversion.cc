@@ -1,11 +1,11 @@
-#include "playcore/common/pcm_conversion.h"
+#include "common/pcm_conversion.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <type_traits>
 
-namespace playcore {
+namespace zenmo {
 namespace {
 
 // The sample formats. Each reads a sample as a signed number of its width and
@@ -56,7 +56,7 @@ int32_t FromFloat(const uint8_t* at) {
   double scaled = sample * 0x1p31;
   if (std::isnan(scaled)) return 0;
   if (scaled >= INT32_MAX) return INT32_MAX;
-  return static_cast<int32_t>(std::nearbyint(std::max(scaled, -0x1p31)));
+  return static_cast<int32_t>(std::lrint(std::max(scaled, -0x1p31)));
 }
 
 template <class From, class To>
@@ -81,8 +81,11 @@ void ConvertBlock(const uint8_t* in, int count, uint8_t* out) {
   if constexpr (std::is_same_v<From, To>) {
     memcpy(out, in, static_cast<size_t>(count) * (From::kBits / 8));
   } else {
-    for (; count > 0; --count, in += From::kBits / 8, out += To::kBits / 8) {
-      ConvertSample<From, To>(in, out);
+    // Wider samples from the end: they may come to lie on their own source.
+    constexpr bool kWidens = To::kBits > From::kBits;
+    for (int i = 0; i < count; ++i) {
+      const size_t at = kWidens ? count - 1 - i : i;
+      ConvertSample<From, To>(in + at * (From::kBits / 8), out + at * (To::kBits / 8));
     }
   }
 }
@@ -133,4 +136,4 @@ void MixPcm24(const uint8_t* a, const uint8_t* b, uint8_t* out) {
   WritePcm24Sample(static_cast<int>(std::clamp<int64_t>(sum, -0x800000, 0x7FFFFF)), out);
 }
 
-}  // namespace playcore
+}  // namespace zenmo

@@ -1,4 +1,4 @@
-#include "playcore/common/pcm_conversion.h"
+#include "common/pcm_conversion.h"
 
 #include <gtest/gtest.h>
 
@@ -7,7 +7,7 @@
 #include <limits>
 #include <vector>
 
-namespace playcore {
+namespace zenmo {
 namespace {
 
 struct Format {
@@ -111,4 +111,4 @@ TEST(PcmConversion, MixesWithinBounds) {
 }
 
 }  // namespace
-}  // namespace playcore
+}  // namespace zenmo
