@@ -86,10 +86,9 @@ void PlayVideo(benchmark::State& state, const CLSID& renderer, int kind) {
   // At the end the window is cleared; before that the presenter paints black, or a
   // renderer's own window goes.
   host.changes.resize(host.changes.size() - (kind == 0 ? 2 : 1));
-  // x264's pictures in MP4 come two frames late.
   double latest = 0;
   for (int i = 0; i < std::ssize(host.changes); ++i) {
-    latest = std::max(latest, host.changes[i] - host.zero - (i + 2.0) / kRate);
+    latest = std::max(latest, host.changes[i] - host.zero - static_cast<double>(i) / kRate);
   }
   state.counters["missing"] = kPictures - static_cast<double>(host.changes.size());
   state.counters["latest_ms"] = latest * 1000;
