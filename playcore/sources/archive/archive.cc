@@ -5,6 +5,7 @@
 #include "platform/base/encodings.h"
 #include "platform/base/strings.h"
 #include "playcore/sources/archive/cue_sheet.h"
+#include "playcore/sources/archive/streams/entry_probe.h"
 
 namespace playcore {
 namespace {
@@ -47,20 +48,18 @@ void FixOpenTrackEnd(int64_t audio_duration, std::vector<ArchiveTrack>* tracks) 
 
 void Archive::ListTracks(std::vector<ArchiveTrack>* tracks) {
   if (!tracks || !Open()) return;
-  Contents contents = Walk(INT32_MAX);
+  const std::set<base::FilePath> sheets = FindSheets();
+  if (!Open()) return;
+  Contents contents = Walk(INT32_MAX, sheets);
 
-  std::map<base::FilePath, int64_t> durations;  // of the audio of sheets, by base name
+  std::set<base::FilePath> sheets_with_tracks;
   for (Item& item : contents.items) {
     if (!item.is_sheet) continue;
-    const auto [duration, is_new] = durations.try_emplace(item.base_name, 0);
-    const auto audio = contents.playable.find(item.base_name);
-    if (is_new && audio != contents.playable.end()) {
-      duration->second = FindAudio(audio->second).duration;
-    }
-    FixOpenTrackEnd(duration->second, &item.tracks);
+    FixOpenTrackEnd(contents.durations[item.base_name], &item.tracks);
+    sheets_with_tracks.insert(item.base_name);
   }
   for (Item& item : contents.items) {
-    const bool is_audio_of_sheet = !item.is_sheet && durations.contains(item.base_name);
+    const bool is_audio_of_sheet = !item.is_sheet && sheets_with_tracks.contains(item.base_name);
     if (!is_audio_of_sheet) std::ranges::move(item.tracks, std::back_inserter(*tracks));
   }
 }
@@ -75,7 +74,7 @@ scoped_refptr<ArchiveStream> Archive::SeekTrack(int32_t index) {
   if (item.is_sheet) {
     const std::vector<int64_t>& candidates = contents.playable[item.base_name];
     if (candidates.empty()) return nullptr;
-    position = candidates.size() == 1 ? candidates[0] : FindAudio(candidates).position;
+    position = candidates.size() == 1 ? candidates[0] : FindAudio(candidates);
   }
   return extractor_->SeekEntry(position + 1) ? nullptr : OpenEntryStream();
 }
@@ -99,9 +98,20 @@ bool Archive::Open() {
   return extractor_ != nullptr;
 }
 
+std::set<base::FilePath> Archive::FindSheets() {
+  std::set<base::FilePath> base_names;
+  for (; !extractor_->done() && !extractor_->Stat(); extractor_->Next()) {
+    const base::FilePath name(EntryName(*extractor_));
+    if (IsCueFileName(name)) base_names.insert(name.RemoveExtension());
+  }
+  return base_names;
+}
+
 // The items end with the one that holds `last_index`; none is without tracks. The playable
-// entries are those of the whole archive.
-Archive::Contents Archive::Walk(int32_t last_index) {
+// entries are those of the whole archive. All is read in the archive's order, since each way back
+// in a solid archive begins at its start.
+Archive::Contents Archive::Walk(int32_t last_index,
+                                const std::set<base::FilePath>& sheets_to_measure) {
   Contents contents;
   int32_t index = 0;
   size_t cue_bytes = 0;
@@ -111,6 +121,11 @@ Archive::Contents Archive::Walk(int32_t last_index) {
     if (IsSkippedEntry(name) || IsNestedArchive(name)) continue;
     Item item = {name.RemoveExtension(), extractor_->FormatTell(), IsCueFileName(name)};
     if (!item.is_sheet) contents.playable[item.base_name].push_back(item.position);
+    int64_t duration = 0;
+    if (!item.is_sheet && sheets_to_measure.contains(item.base_name) &&
+        !contents.durations.contains(item.base_name) && GetEntryMediaInfo(&duration)) {
+      contents.durations[item.base_name] = duration;
+    }
     if (index > last_index) continue;
 
     if (!item.is_sheet) {
@@ -145,22 +160,20 @@ std::vector<ArchiveTrack> Archive::ParseCueEntry() {
   return tracks;
 }
 
-// The first of these entries that is known as sound; else the first, of an unknown length.
-Archive::Audio Archive::FindAudio(const std::vector<int64_t>& positions) {
-  for (int64_t position : positions) {
+// The first of these entries that is known as sound; else the first.
+int64_t Archive::FindAudio(const std::vector<int64_t>& positions) {
+  const auto is_sound = [this](int64_t position) {
     int64_t duration = 0;
-    if (!extractor_->SeekEntry(position + 1) && GetEntryMediaInfo(&duration)) {
-      return {position, duration};
-    }
-  }
-  return {positions.front(), 0};
+    return !extractor_->SeekEntry(position + 1) && GetEntryMediaInfo(&duration);
+  };
+  const auto found = std::ranges::find_if(positions, is_sound);
+  return found == positions.end() ? positions.front() : *found;
 }
 
-// Straight from the extractor: a look at the headers is not worth a thread and a cache.
 bool Archive::GetEntryMediaInfo(int64_t* duration) {
-  if (!media_info_delegate_) return false;
-  const scoped_refptr<ArchiveStream> stream = ArchiveStream::Open(extractor_);
-  return stream && media_info_delegate_->GetMediaInfo(stream.get(), duration);
+  if (!media_info_delegate_ || extractor_->Stat()) return false;
+  const auto stream = zenmo::Make<EntryProbe>(extractor_.get(), &probe_budget_);
+  return media_info_delegate_->GetMediaInfo(stream.get(), duration);
 }
 
 }  // namespace playcore

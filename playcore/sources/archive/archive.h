@@ -3,6 +3,7 @@
 
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -74,20 +75,21 @@ class Archive {
     std::vector<Item> items;
     // The positions of the playable entries, by base name.
     std::map<base::FilePath, std::vector<int64_t>> playable;
-  };
-  struct Audio {
-    int64_t position = 0;
-    int64_t duration = 0;
+    // Of the audio of sheets, by their base name.
+    std::map<base::FilePath, int64_t> durations;
   };
 
   bool Open();
-  Contents Walk(int32_t last_index);
+  std::set<base::FilePath> FindSheets();
+  Contents Walk(int32_t last_index, const std::set<base::FilePath>& sheets_to_measure = {});
   std::vector<ArchiveTrack> ParseCueEntry();
-  Audio FindAudio(const std::vector<int64_t>& positions);
+  int64_t FindAudio(const std::vector<int64_t>& positions);
   bool GetEntryMediaInfo(int64_t* duration);
 
   std::shared_ptr<fex_t> extractor_;
   Delegate* media_info_delegate_ = nullptr;
+  // How many bytes may still be read to tell lengths: more than any album has.
+  int64_t probe_budget_ = int64_t{1} << 30;
 };
 
 // By the path's extension: ".rar", ".7z" or ".zip", in any case; else null. The file is read only

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "common/unknown.h"
 #include "platform/base/encodings.h"
 #include "playcore/sources/archive/testing/sample_archives.h"
 
@@ -83,6 +84,29 @@ TEST(Archive, OpensEveryIndexThatItHasCounted) {
   for (int index = -1; index <= 3; ++index) {
     EXPECT_EQ(Open(path)->SeekTrack(index) != nullptr, index >= 0 && index < 3) << index;
   }
+}
+
+// The delegate is asked for each piece that is unpacked.
+struct CountingDelegate : zenmo::Implements<IAnalyzeComplexFileAbortDelegate> {
+  bool ShouldAbort() override { return ++pieces < 0; }
+  int pieces = 0;
+};
+
+TEST(Archive, GoesThroughASolidArchiveOnce) {
+  Members members;
+  for (int i = 0; i < 10; ++i) {
+    members.push_back({std::to_string(i) + ".wav", "00005000" + std::string(640'000, 'x')});
+    members.push_back({std::to_string(i) + ".cue", kSheet});
+  }
+  const auto path = base::FilePath::FromUTF8(RarFile("a.rar", RarKind::kSolid, members));
+  const auto counter = zenmo::Make<CountingDelegate>();
+  const auto archive = OpenArchive(path, counter.get());
+  archive->set_media_info_delegate(&delegate);
+  std::vector<ArchiveTrack> tracks;
+  archive->ListTracks(&tracks);
+  ASSERT_EQ(tracks.size(), 20u);
+  EXPECT_EQ(tracks.back().end, 5000);
+  EXPECT_LT(counter->pieces, 300);  // ten for each song, and some for headers
 }
 
 TEST(Archive, GoesByTheExtension) {

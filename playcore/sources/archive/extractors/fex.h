@@ -44,6 +44,8 @@ class fex_t : private Data_Reader {
   int64_t size() const { return entry_ ? entry_->size : 0; }
   uint32_t crc() const { return entry_->crc.value_or(0); }
   uint32_t dos_time() const { return entry_->dos_time; }
+  // Whether any place in it is at hand. Else a way back unpacks it anew.
+  bool is_seekable() const { return entry_->is_seekable; }
 
   // After a failure, reads fail until SeekInEntry has succeeded.
   ExtractError ReadAvail(void* buffer, int32_t* count) override;
