@@ -138,6 +138,18 @@ TEST_P(EachRenderer, ASeekWhilePausedShowsTheNewPlaceDarkened) {
   }
 }
 
+TEST_P(EachRenderer, ASeekIntoASlideShowsIt) {
+  // The tenth one lasts for ten seconds more than the others.
+  ASSERT_TRUE(Open(MakeMedia("slides.mp4",
+                             NumberedPictures(1) +
+                                 "-f lavfi -i sine=d=12 -vf \"setpts='PTS+if(gte(N,10),10/TB,0)'\" "
+                                 "-fps_mode vfr -pix_fmt yuv420p -c:v libx264 -crf 10")));
+  player_->Play();
+  ASSERT_TRUE(WaitForNumber(0));
+  player_->Seek(5 * kUnitsPerSecond);
+  EXPECT_TRUE(WaitForPicture([](const Picture& shown) { return NumberOf(shown) == 9; }));
+}
+
 TEST_P(EachRenderer, HasTheColoursThatFfmpegMakes) {
   const struct {
     std::string source;
