@@ -50,11 +50,6 @@ void MediaSource::WaitForLastRead() {
   if (auto revocable = zenmo::Query<IRevocableStream>(stream())) revocable->WaitForLastRead();
 }
 
-bool MediaSource::HasMissedData() {
-  auto revocable = zenmo::Query<IRevocableStream>(stream());
-  return revocable && revocable->HasMissedData();
-}
-
 bool MediaSource::HasLastReadFailed() {
   auto revocable = zenmo::Query<IRevocableStream>(stream());
   return revocable && revocable->HasLastReadFailed();

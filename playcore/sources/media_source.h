@@ -33,9 +33,7 @@ class MediaSource : public base_classes_port::BaseFilter {
   void CutOff();
   // ...once this has waited for the last read to return.
   void WaitForLastRead();
-  // Whether a reader has missed bytes that a broken download never brought.
-  bool HasMissedData();
-  // Whether the latest read of a host's stream failed before its end.
+  // Whether the end that a splitter tells may be a read that has failed.
   bool HasLastReadFailed();
 
   int GetPinCount() override { return 1; }

@@ -13,10 +13,9 @@ struct IRevocableStream : IUnknown {
   virtual void CutOff() = 0;
   // After CutOff: returns when nothing of the host is read any more.
   virtual void WaitForLastRead() {}
-  // Whether a reader has missed bytes that a broken download never brought.
-  virtual bool HasMissedData() { return false; }
-  // Whether the latest read failed before the end, which splitters take for the end.
-  virtual bool HasLastReadFailed() { return false; }
+  // Whether the latest read or seek wanted data that there is, and that can't be had. Splitters
+  // take that for the end.
+  virtual bool HasLastReadFailed() = 0;
 
  protected:
   ~IRevocableStream() = default;

@@ -382,8 +382,7 @@ void AsyncPlaybackControl::OnComplete() {
   int64_t position = 0;
   const bool is_whole_excerpt = opened_.end > 0 && SUCCEEDED(control_.GetPosition(&position)) &&
                                 position >= opened_.end - kUnitsPerSecond / 10;
-  const bool is_cut_short = !is_whole_excerpt && (playing_source_->HasMissedData() ||
-                                                  playing_source_->HasLastReadFailed());
+  const bool is_cut_short = playing_source_->HasLastReadFailed() && !is_whole_excerpt;
   ResetPlaybackState();
   control_.Stop();
   if (is_cut_short) Errors()->Report(cookie_, kGeneral, static_cast<uint32_t>(E_FAIL));

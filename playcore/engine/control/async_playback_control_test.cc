@@ -10,13 +10,19 @@
 
 #include "platform/base/encodings.h"
 #include "platform/base/waitable_event.h"
+#include "platform/sound/alsa/alsa_device.h"
 #include "platform/sound/silent_device.h"
 #include "platform/sound/testing/memory_device.h"
 #include "platform/sound/testing/test_device.h"
 #include "playcore/common/media_error_reporter.h"
 #include "playcore/include/player_settings.h"
 #include "playcore/sources/network/testing/host_download.h"
+#include "playcore/sources/network/testing/short_limits.h"
 #include "tests/support/media.h"
+#include "tests/support/servers/nginx.h"
+#include "tests/support/servers/pipewire.h"
+#include "tests/support/servers/scripted_server.h"
+#include "tests/support/waiting.h"
 
 namespace playcore {
 namespace {
@@ -226,6 +232,49 @@ TEST(AsyncPlaybackControl, GoesOnWhereALostDeviceHasLeftOff) {
   sound::SetDefaultPcmDevice(nullptr);
 }
 
+TEST(AsyncPlaybackControl, GoesOnAtItsPlaceWhenTheSoundServerIsRestarted) {
+  test::PipeWire server;
+  sound::SetDefaultPcmDevice(sound::NewAlsaDevice(server.Device(test::PipeWire::kStereo), L""));
+  // Both channels tell the time.
+  constexpr double kLevelsPerSecond = 32768 / 12.0;
+  const auto seconds_heard = [&] {
+    std::vector<double> seconds;
+    for (const int16_t sample : server.Heard(test::PipeWire::kStereo)) {
+      if (sample > 100) seconds.push_back(sample / kLevelsPerSecond);
+    }
+    return seconds;
+  };
+  {
+    Events events;
+    AsyncPlaybackControl control(&events);
+    OpenRequest request;
+    request.path = base::UTF8ToWide(test::MakeMedia(
+        "long_ramp.wav", "-f lavfi -i 'aevalsrc=t/12|t/12:s=48000:d=10' -c:a pcm_s16le"));
+    control.Open(request);
+    control.Play();
+    std::vector<double> heard;
+    const auto hears = [&](double from) {
+      heard = seconds_heard();
+      return !heard.empty() && heard.back() > from;
+    };
+    ASSERT_TRUE(test::Eventually([&] { return hears(3); }));
+    const clock_t work = clock();
+    server.Stop();
+    server.Start();
+    const base::TimeTicks start = base::TimeTicks::Now();
+    const double stopped_at = heard.back();
+    ASSERT_TRUE(test::Eventually([&] { return hears(0); }));
+    const double silence = (base::TimeTicks::Now() - start).InSecondsF();
+    const double busy = static_cast<double>(clock() - work) / CLOCKS_PER_SEC;
+    RecordProperty("seconds",
+                   std::to_string(silence) + " of silence, " + std::to_string(busy) + " of work");
+    EXPECT_LT(silence, 2);
+    EXPECT_LT(busy, 0.5);
+    EXPECT_NEAR(heard.front(), stopped_at, 0.7);
+  }
+  sound::SetDefaultPcmDevice(nullptr);
+}
+
 TEST_F(LostDeviceTest, StaysPausedWhenTheDeviceIsBack) {
   control_.Pause();
   silence_->paused.Wait();
@@ -309,6 +358,49 @@ TEST(AsyncPlaybackControl, SeeksWhenTheSongEndsBeforeItHasFadedOut) {
   control.Seek(0);
   events.TakeUpTo("ended");
   EXPECT_GT((base::TimeTicks::Now() - start).InSecondsF(), 2.5);  // a fade, and the song again
+}
+
+TEST(AsyncPlaybackControl, TellsOfASeekToWhatADownloadDoesNotKeep) {
+  for (const std::string name : {"far.wav", "far.mp3"}) {
+    SCOPED_TRACE(name);
+    const std::string song =
+        test::ReadFile(test::MakeMedia(name, "-f lavfi -i anoisesrc=r=44100:d=100 -ac 2"));
+    test::Nginx server;
+    server.Put(name, song);
+    const test::ShortLimits limits(std::ssize(song) / 4);
+    Events events;
+    AsyncPlaybackControl control(&events);
+    OpenRequest request;
+    request.path = base::UTF8ToWide(server.Url("/" + name));
+    control.Open(request);
+    control.Play();
+    events.TakeUpTo("playing");
+    control.Seek(90 * kUnitsPerSecond);
+    const std::vector<std::string> told = events.TakeUpTo("ended");
+    EXPECT_THAT(told, testing::Contains("error " + std::to_string(uint32_t(E_FAIL)) + " 0"));
+    EXPECT_EQ(told.back(), "ended");
+  }
+}
+
+TEST(AsyncPlaybackControl, FailsAtOnceForADownloadWhoseIndexLiesTooFarAhead) {
+  const std::string song = test::ReadFile(
+      test::MakeMedia("index_at_end.m4a", "-f lavfi -i anoisesrc=r=44100:d=100 -ac 2"));
+  base::WaitableEvent over(true, false);
+  test::ScriptedServer server([&](const test::HttpRequest&, test::TcpConnection& client) {
+    client.Send("HTTP/1.0 200 OK\r\nContent-Length: " + std::to_string(song.size()) + "\r\n\r\n" +
+                song.substr(0, song.size() / 10));
+    over.Wait();
+    return test::ScriptedServer::kClose;
+  });
+  const test::ShortLimits limits(std::ssize(song) / 4);
+  Events events;
+  AsyncPlaybackControl control(&events);
+  OpenRequest request;
+  request.path = base::UTF8ToWide(server.Url());
+  control.Open(request);
+  EXPECT_THAT(events.TakeUpTo("stopped"),
+              ElementsAre("opening", testing::StartsWith("error"), "stopped"));
+  over.Signal();
 }
 
 TEST(AsyncPlaybackControl, TellsTheListenerOfAFailedOpen) {

@@ -20,6 +20,7 @@
 #include "playcore/include/get_audio_info.h"
 #include "playcore/include/optional_pin.h"
 #include "playcore/include/source_stream.h"
+#include "playcore/sources/revocable_stream.h"
 #include "playcore/video/screen/video_screen_control.h"
 #include "playcore/video/video_renderer_message_thread.h"
 
@@ -42,6 +43,12 @@ ErrorModule* Errors() {
 bool RelaxDetection(IBaseFilter* splitter) {
   auto detecting = zenmo::Query<IMediaTypeDetecting>(splitter);
   return detecting && SUCCEEDED(detecting->SetDetecting(false));
+}
+
+// Whether the last splitter wanted data that can't be had.
+bool LacksData(IBaseFilter* source) {
+  auto stream = zenmo::Query<IRevocableStream>(FindFirstPin(source, PinDirection::kOutput));
+  return stream && stream->HasLastReadFailed();
 }
 
 bool IsOptional(const scoped_refptr<IPin>& pin) {
@@ -161,7 +168,7 @@ HRESULT PlaybackGraphBuilder::CreateGraph(IBaseFilter* source) {
 
 HRESULT PlaybackGraphBuilder::FindTracks(IBaseFilter* source, Pins* sounds, Pins* videos) {
   Pins pins = FindSplitter(source);
-  if (pins.empty()) return VFW_E_UNKNOWN_FILE_TYPE;
+  if (pins.empty()) return LacksData(source) ? E_FAIL : VFW_E_UNKNOWN_FILE_TYPE;
   for (const auto& pin : pins) {
     std::vector<MediaType> types = OfferedTypes(pin.get());
     if (types.empty()) return E_FAIL;
@@ -177,7 +184,8 @@ PlaybackGraphBuilder::Pins PlaybackGraphBuilder::FindSplitter(IBaseFilter* sourc
       scoped_refptr<IBaseFilter> splitter = make();
       if (!splitter || (!strict && !RelaxDetection(splitter.get()))) continue;
       Pins pins = ConnectSplitter(source, splitter.get());
-      if (!pins.empty()) return pins;
+      // The others would read through all that a download brings.
+      if (!pins.empty() || LacksData(source)) return pins;
     }
   }
   return {};

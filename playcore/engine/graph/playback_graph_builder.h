@@ -49,8 +49,9 @@ class PlaybackGraphBuilder {
 
   // VFW_E_UNKNOWN_FILE_TYPE when no splitter or no decoder takes the medium,
   // VFW_E_UNSUPPORTED_AUDIO for more than two sound tracks, E_UNEXPECTED for a video
-  // without a window, E_FAIL when there is nothing to play or no renderer for it. Pictures
-  // on an IOptionalPin fail only a medium without sound. A failed build leaves no graph.
+  // without a window, E_FAIL when the source refuses data that a splitter needs, when there
+  // is nothing to play or no renderer for it. Pictures on an IOptionalPin fail only a medium
+  // without sound. A failed build leaves no graph.
   HRESULT Build(IBaseFilter* source, scoped_refptr<ASPManager> manager, bool pitch = false);
 
   // For a medium of one stream of integer samples, into which the mixer's voice is mixed.

@@ -92,7 +92,7 @@ int32_t MediaInfoExtractor::ReadPcm(void* buffer, int32_t size) {
   int read = 0;
   if (!collector_ || FAILED(collector_->Read(buffer, size, &read))) return -1;
   bytes_read_ += read;
-  return read < size && source_->HasMissedData() ? -1 : read;
+  return read < size && source_->HasLastReadFailed() ? -1 : read;
 }
 
 // A stream stays where a read has failed.

@@ -47,5 +47,23 @@ TEST(NetworkDecoding, GoesThroughThreeCacheFilesWithTwoAtATime) {
   }
 }
 
+TEST(NetworkDecoding, FailsWhereASeekLeadsBackToADroppedFile) {
+  test::Nginx nginx;
+  for (const std::string name : {"back.wav", "back.mp3", "back.flac", "back.ogg"}) {
+    SCOPED_TRACE(name);
+    const std::string path = test::MakeMedia(name, "-f lavfi -i anoisesrc=r=22050:d=60 -ac 2");
+    const std::string song = test::ReadFile(path);
+    nginx.Put(name, song);
+    const test::ShortLimits limits(std::ssize(song) / 4);
+    scoped_refptr<IDecoderEx> decoder;
+    CreateDecoderEx(decoder.Receive());
+    ASSERT_TRUE(decoder->Open(base::UTF8ToWide(nginx.Url("/" + name)).c_str()));
+    char block[40'000];
+    for (int i = 0; i < 100; ++i) ASSERT_EQ(decoder->Read(block, sizeof(block)), sizeof(block));
+    decoder->Seek(0);
+    EXPECT_EQ(decoder->Read(block, sizeof(block)), -1);
+  }
+}
+
 }  // namespace
 }  // namespace playcore

@@ -36,6 +36,7 @@ HRESULT LegacyP2PStream::WaitingRead(HostRead host_read, void* buffer, uint32_t 
     TellListenerOnce();
     if (aborted_.TimedWait(kWaitStep)) break;
   }
+  last_read_failed_ = FAILED(result);
   consumed_ += done;
   if (read) *read = done;
   return result;

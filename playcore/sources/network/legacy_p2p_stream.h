@@ -43,6 +43,7 @@ class LegacyP2PStream
   // IRevocableStream
   void CutOff() override;
   void WaitForLastRead() override { std::lock_guard wait(reading_); }
+  bool HasLastReadFailed() override { return last_read_failed_; }
 
  private:
   using HostRead = int32_t (ILegacyP2PStream::*)(uint8_t* buffer, int32_t size);
@@ -56,6 +57,7 @@ class LegacyP2PStream
   std::mutex reading_;                // while the host's position moves
   std::atomic<int64_t> consumed_{0};  // since the last seek
   std::atomic<bool> request_on_seek_{true};
+  std::atomic<bool> last_read_failed_{false};
 
   std::mutex mutex_;  // while one of the three below changes
   base::WaitableEvent aborted_{true, false};

@@ -19,8 +19,10 @@ RealTimeStreamCache::RealTimeStreamCache(std::wstring url, IUnknown* outer, HRES
   if (SUCCEEDED(*result) && !(stop_.is_valid() && files_.AddFile() && thread_.Start())) {
     *result = E_FAIL;
   }
-  ended_ = FAILED(*result);
-  if (ended_) return;
+  if (FAILED(*result)) {
+    download_ = Download::kBroken;
+    return;
+  }
   thread_.message_loop()->PostTask("RealTimeStreamCache::RealTimeStreamCache",
                                    [this, url = std::move(url)] { Open(url); });
 }
@@ -34,19 +36,25 @@ RealTimeStreamCache::~RealTimeStreamCache() {
 
 template <class Step>
 bool RealTimeStreamCache::Guarded(Step step) {
+  Download download = Download::kBroken;
   try {
-    if (!stop_.is_raised() && step()) return true;
+    if (!stop_.is_raised()) download = step();
   } catch (const StructuredException& fault) {
     ReportException(fault);
   } catch (const std::bad_alloc&) {
     // The download is over.
   }
-  EndDownload();
+  if (download == Download::kRunning) return true;
+  EndDownload(download);
   return false;
 }
 
 void RealTimeStreamCache::Open(const std::wstring& url) {
-  if (Guarded([&] { return (client_ = OpenStream(url, &stop_)) != nullptr; })) DoCache();
+  const auto open = [&] {
+    client_ = OpenStream(url, &stop_);
+    return client_ ? Download::kRunning : Download::kWhole;  // a stream without bytes
+  };
+  if (Guarded(open)) DoCache();
 }
 
 void RealTimeStreamCache::DoCache() {
@@ -55,34 +63,40 @@ void RealTimeStreamCache::DoCache() {
       "RealTimeStreamCache::doCache", [this] { DoCache(); }, g_stream_limits.cycle_pause);
 }
 
-// The told size ends nothing: only the client knows whether more comes.
-bool RealTimeStreamCache::WriteChunk() {
+RealTimeStreamCache::Download RealTimeStreamCache::WriteChunk() {
   std::unique_lock hold(mutex_);
   if (files_.room() == 0) {
-    if (scanning_ || !files_.IsWithinOneFile(position_)) return true;
-    incomplete_ = !files_.AddFile();
-    if (incomplete_) return false;
+    if (scanning_ || !files_.IsWithinOneFile(position_)) return Download::kRunning;
+    if (!files_.AddFile()) return Download::kBroken;
     MoveTo(position_);
   }
   const int wanted = static_cast<int>(std::min<int64_t>(files_.room(), kChunkSize));
+  const int64_t received = files_.end();
   hold.unlock();
 
+  // The told size ends nothing: only the client knows whether more comes.
   char chunk[kChunkSize];
   const int count = client_->Read(chunk, wanted);
-  if (count <= 0) return count == 0 && client_->status() != ProtocolStream::Status::kFinished;
+  if (count == 0 && client_->status() != ProtocolStream::Status::kFinished) {
+    return Download::kRunning;
+  }
+  if (count <= 0) {
+    const bool fails_in_mid_stream = count < 0 && client_->size() == 0;
+    return fails_in_mid_stream || client_->IsIncomplete(received) ? Download::kBroken
+                                                                  : Download::kWhole;
+  }
 
   hold.lock();
   told_size_ = client_->size();
-  incomplete_ = !files_.Append(chunk, count);
+  const bool written = files_.Append(chunk, count);
   changed_.notify_all();
-  return !incomplete_;
+  return written ? Download::kRunning : Download::kBroken;
 }
 
-void RealTimeStreamCache::EndDownload() {
-  const std::unique_ptr<ProtocolStream> client = std::move(client_);  // closes without the lock
+void RealTimeStreamCache::EndDownload(Download how) {
+  client_ = nullptr;
   std::lock_guard hold(mutex_);
-  ended_ = true;
-  if (client && !stop_.is_raised() && client->IsIncomplete(files_.end())) incomplete_ = true;
+  download_ = how;
   changed_.notify_all();
 }
 
@@ -96,6 +110,7 @@ HRESULT RealTimeStreamCache::Read(void* buffer, uint32_t length, uint32_t* read)
     const int64_t count =
         files_.ReadAt(position_, static_cast<char*>(buffer) + done, wanted - done);
     if (count < 0) break;
+    refused_ = false;
     done += count;
     MoveTo(position_ + count);
   }
@@ -106,12 +121,12 @@ HRESULT RealTimeStreamCache::Read(void* buffer, uint32_t length, uint32_t* read)
 bool RealTimeStreamCache::WaitForData(std::unique_lock<std::mutex>* hold) {
   while (!aborted_) {
     if (position_ < files_.end()) return true;
-    // A scan would wait for a file that isn't begun until the scan is over.
-    if (scanning_ && (ended_ || files_.room() == 0)) return false;
-    if (ended_) {
-      ran_into_end_ = true;
+    if (download_ != Download::kRunning) {
+      if (!scanning_) refused_ = download_ == Download::kBroken;
       return false;
     }
+    // A scan would wait for a file that isn't begun until the scan is over.
+    if (scanning_ && files_.room() == 0) return false;
     changed_.wait(*hold);
   }
   return false;
@@ -119,14 +134,15 @@ bool RealTimeStreamCache::WaitForData(std::unique_lock<std::mutex>* hold) {
 
 HRESULT RealTimeStreamCache::Seek(int64_t position) {
   std::lock_guard hold(mutex_);
-  if (position < files_.begin() || position > KnownSize()) return E_FAIL;
-  if (ended_ && position > files_.end()) {
-    if (!scanning_) ran_into_end_ = true;
-    return E_FAIL;
+  if (position < 0 || position > KnownSize()) return E_FAIL;
+  const int64_t reach = download_ == Download::kRunning ? files_.reach() : files_.end();
+  if (position >= files_.begin() && position <= reach) {
+    MoveTo(position);
+    return S_OK;
   }
-  if (position > files_.reach()) return E_FAIL;
-  MoveTo(position);
-  return S_OK;
+  const bool is_behind_all = download_ == Download::kWhole && position > files_.end();
+  if (!scanning_) refused_ = !is_behind_all;
+  return E_FAIL;
 }
 
 void RealTimeStreamCache::MoveTo(int64_t position) {
@@ -185,7 +201,7 @@ HRESULT RealTimeStreamCache::GetPosition(int64_t* position) {
 HRESULT RealTimeStreamCache::IsEOF(bool* eof) {
   if (!eof) return E_POINTER;
   std::lock_guard hold(mutex_);
-  *eof = ended_ && position_ >= files_.end();
+  *eof = download_ != Download::kRunning && position_ >= files_.end();
   return S_OK;
 }
 
@@ -203,9 +219,9 @@ HRESULT RealTimeStreamCache::GetBufferedTotal(int64_t* bytes) {
   return S_OK;
 }
 
-bool RealTimeStreamCache::HasMissedData() {
+bool RealTimeStreamCache::HasLastReadFailed() {
   std::lock_guard hold(mutex_);
-  return incomplete_ && ran_into_end_;
+  return refused_;
 }
 
 }  // namespace playcore

@@ -55,17 +55,19 @@ class RealTimeStreamCache
 
   // IRevocableStream. The download ends too.
   void CutOff() override;
-  bool HasMissedData() override;
+  bool HasLastReadFailed() override;
 
  private:
+  enum class Download { kRunning, kWhole, kBroken };
+
   // On the download's thread.
   void Open(const std::wstring& url);
   void DoCache();
-  // Runs a step, which answers whether the download goes on.
+  // Runs a step, which answers how the download stands. False when it is over.
   template <class Step>
   bool Guarded(Step step);
-  bool WriteChunk();
-  void EndDownload();
+  Download WriteChunk();
+  void EndDownload(Download how);
 
   // Under the lock.
   int64_t KnownSize() const;
@@ -82,9 +84,8 @@ class RealTimeStreamCache
   int64_t position_ = 0;
   bool aborted_ = false;
   bool scanning_ = false;
-  bool ended_ = false;         // no more bytes will come...
-  bool incomplete_ = false;    // ...although there are more
-  bool ran_into_end_ = false;  // a read or a seek has asked for them
+  Download download_ = Download::kRunning;
+  bool refused_ = false;  // the last read or seek asked for data that can't be had
 
   SETranslatedThread thread_{"RealTimeStreamCache"};
 };

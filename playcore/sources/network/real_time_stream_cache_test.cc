@@ -93,16 +93,30 @@ TEST_F(Cache, EndsAsTheServerDoes) {
     SCOPED_TRACE(c.what);
     Serve(c.told, c.sent, c.sent);
     EXPECT_EQ(Read(c.sent), kSong.substr(0, c.sent));
-    EXPECT_FALSE(cache_->HasMissedData());
+    EXPECT_FALSE(cache_->HasLastReadFailed());
     int64_t ahead = -1;
     EXPECT_EQ(cache_->GetBufferedTotal(&ahead), S_OK);
     EXPECT_EQ(ahead, 0);
     EXPECT_EQ(Read(1), "");
     EXPECT_TRUE(IsEof());
     EXPECT_EQ(Size(), c.size);
-    EXPECT_EQ(cache_->HasMissedData(), c.missed);
+    EXPECT_EQ(cache_->HasLastReadFailed(), c.missed);
     EXPECT_EQ(cache_->Seek(c.sent + 1), E_FAIL);
   }
+}
+
+TEST_F(Cache, TellsOfAConnectionThatFailsInAStreamWithoutALength) {
+  server_.emplace([this](const HttpRequest&, TcpConnection& client) {
+    client.Send("HTTP/1.0 200 OK\r\n\r\n" + kSong.substr(0, 1000));
+    rest_.Wait();
+    client.ResetOnClose();
+    return ScriptedServer::kClose;
+  });
+  Open(server_->Url());
+  EXPECT_EQ(Read(1000), kSong.substr(0, 1000));
+  rest_.Signal();
+  EXPECT_EQ(Read(1), "");
+  EXPECT_TRUE(cache_->HasLastReadFailed());
 }
 
 TEST_F(Cache, TakesASeekAheadAndWaitsThere) {
@@ -122,6 +136,7 @@ TEST_F(Cache, KeepsTheReadersFileAndTheNext) {
   EXPECT_EQ(Read(10), kSong.substr(0, 10));
   WaitForBytes(2 * kFile);
   EXPECT_EQ(cache_->Seek(2 * kFile + 1), E_FAIL);
+  EXPECT_TRUE(cache_->HasLastReadFailed());
 
   // A scan comes back, and doesn't wait for a third file.
   EXPECT_EQ(cache_->SetFlag(FALSE), S_OK);
@@ -132,7 +147,9 @@ TEST_F(Cache, KeepsTheReadersFileAndTheNext) {
   EXPECT_EQ(CountNamelessFiles(), before + 2);
 
   EXPECT_EQ(Read(kFile), kSong.substr(5, kFile));
+  EXPECT_FALSE(cache_->HasLastReadFailed());
   EXPECT_EQ(cache_->Seek(kFile - 1), E_FAIL);
+  EXPECT_TRUE(cache_->HasLastReadFailed());
   EXPECT_EQ(Read(30'000), kSong.substr(kFile + 5));
   EXPECT_EQ(CountNamelessFiles(), before + 1);
 }
@@ -145,7 +162,7 @@ TEST_F(Cache, TellsOfADiskThatGivesNoFurtherFile) {
   setenv("TMPDIR", "/no/such/folder", 1);
   rest_.Signal();
   EXPECT_EQ(Read(35'000), kSong.substr(0, kFile));
-  EXPECT_TRUE(cache_->HasMissedData());
+  EXPECT_TRUE(cache_->HasLastReadFailed());
   HRESULT result = S_OK;
   zenmo::Make<RealTimeStreamCache>(L"", nullptr, &result);
   EXPECT_EQ(result, E_FAIL);
