@@ -13,8 +13,7 @@ namespace {
 constexpr base::TimeDelta kLookForStop = base::TimeDelta::FromMilliseconds(20);
 constexpr int kPortTries = 10;
 
-// From one look at the agreement with a SOCKS5 proxy to the next.
-constexpr base::TimeDelta kLookForSocks5 = base::TimeDelta::FromSeconds(1);
+constexpr base::TimeDelta kUpkeepInterval = base::TimeDelta::FromSeconds(1);
 
 constexpr int32_t kDirect = 1;
 
@@ -162,7 +161,8 @@ void NetworkImpl::MarkStartTime() {
 }
 
 bool NetworkImpl::Start() {
-  if (start_thread_.IsRunning()) return true;
+  if (start_thread_.IsRunning() && !stopping_) return true;
+  Stop();  // what RequestStop has begun
   stopping_ = false;
   if (!start_thread_.Start()) return false;
   {
@@ -185,7 +185,7 @@ void NetworkImpl::Stop() {
   RequestStop();
   // It starts the others, so it ends first.
   start_thread_.Stop();
-  socks5_timer_.Stop();
+  upkeep_timer_.Stop();
   engine_.Stop();
   started_ = false;
   neighbourhood_.StopRelayClient();
@@ -203,7 +203,9 @@ void NetworkImpl::ThreadMain() {
   if (!DoStart()) TellStatus(kStartFailed);
   // Before the lists are announced: the number of tries depends on it.
   ApplyProxySettings();
-  if (!stopping_) StartUpdates();
+  if (stopping_) return;
+  StartUpdates();
+  upkeep_timer_.Start(FROM_HERE, kUpkeepInterval, [this] { Maintain(); });
 }
 
 bool NetworkImpl::DoStart() {
@@ -254,18 +256,24 @@ void NetworkImpl::ApplyProxySettings() {
   LookUpAddress(&proxy);
   proxies_.SetAddressOf(proxy.host, proxy.address.ip);
 
-  socks5_timer_.Stop();
   udp_.DropSocks5Relay();
-  if (proxy.type == kSocks5Proxy) {
-    KeepSocks5Relay();
-    socks5_timer_.Start(FROM_HERE, kLookForSocks5, [this] { KeepSocks5Relay(); });
-  }
+  KeepSocks5Relay();
   connect_type_ = ConnectTypeOf(chosen.type);
+  neighbourhood_.StartRelayClient();  // it needs UDP
+}
+
+// What a start has found and set up doesn't last for ever.
+void NetworkImpl::Maintain() {
+  KeepSocks5Relay();
+  if (!neighbourhood_.HasMoved()) return;
+  neighbourhood_.OnMoved();
+  ApplyProxySettings();
+  servers_.requester().UpdateSoon();
 }
 
 // Its agreement ends with a TCP connection: when the proxy restarts, or a laptop sleeps.
 void NetworkImpl::KeepSocks5Relay() {
-  if (udp_.HasSocks5Relay()) return;
+  if (proxies_.chosen().type != kSocks5Proxy || udp_.HasSocks5Relay()) return;
   proxies_.set_relays_udp(false);
   proxies_.set_relays_udp(udp_.AssociateSocks5(proxies_.chosen(), stopping_));
 }
@@ -304,7 +312,8 @@ void NetworkImpl::StartUpdates() {
 
 void NetworkImpl::OnServersReady(const std::string& url) {
   // A core that stops leaves the first lists to the next start.
-  if (stopping_ || !AreFirstLists()) return;
+  if (stopping_) return;
+  if (!AreFirstLists()) return neighbourhood_.upnp_helper().FollowAddress(http_.main_port());
   TellStatus(kNetworkReady);
   LookUpHttpGateway();
   neighbourhood_.alive_watch().Start(proxies_.GetAddressInUse(), url, &dns_);

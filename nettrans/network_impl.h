@@ -87,6 +87,7 @@ class NetworkImpl {
   bool DoStart();
   uint16_t BindPorts(const NetworkConfig& config);
   void ApplyProxySettings();
+  void Maintain();
   void KeepSocks5Relay();
   void LookUpAddress(ProxySettings* proxy);
   void StartUpdates();
@@ -141,7 +142,7 @@ class NetworkImpl {
   CommandSender sender_{&engine_, &planner_, &poster_, &serials_, &diagnostics_};
   UrlRequester url_requester_{&engine_, &planner_, &servers_, &serials_, &diagnostics_.calls()};
   Neighbourhood neighbourhood_;
-  base::Timer socks5_timer_;  // the start thread's
+  base::Timer upkeep_timer_;  // the start thread's
   base::Thread start_thread_{"NetworkStart"};
 };
 

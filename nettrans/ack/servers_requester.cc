@@ -39,6 +39,13 @@ void ServersRequester::Start(PostFunction post) {
   });
 }
 
+void ServersRequester::UpdateSoon() {
+  thread_.task_runner()->PostTask(FROM_HERE, [this] {
+    retry_timer_.Stop();
+    BuildUpdateRequest();
+  });
+}
+
 void ServersRequester::Stop() {
   stopping_ = true;
   thread_.Stop();

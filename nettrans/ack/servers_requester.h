@@ -36,6 +36,8 @@ class ServersRequester {
   // Loads what is cached.
   void Init(const base::FilePath& folder) { cache_.Init(folder); }
   void Start(PostFunction post);
+  // Begins an update now, as when the network has come. Between start and stop.
+  void UpdateSoon();
   // Doesn't wait for a request under way; its reply is dropped.
   void Stop();
 

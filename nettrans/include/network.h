@@ -229,7 +229,7 @@ struct INetwork : IUnknown {
   virtual void SetClientVersion(int32_t version) = 0;
   virtual int32_t GetClientVersion() = 0;
 
-  // From the adapters, at every start.
+  // From the adapters, at every start and when it changes.
   virtual uint32_t GetLocalIP() = 0;  // 60
   virtual int32_t GetLocalPort() = 0;
   // As servers and peers see this client.

@@ -15,13 +15,33 @@ void Neighbourhood::LearnAddresses() {
 
 void Neighbourhood::Start(uint16_t local_port) {
   own_.SetLocalPort(local_port);
-  auto finder = std::make_unique<LanPeerFinder>(own_);
+  FindPeers();
+  std::lock_guard hold(mutex_);
+  relay_client_ = std::make_shared<ClientProxy>(core_, own_, times_, &nat_checker_);
+}
+
+void Neighbourhood::FindPeers() {
+  std::unique_lock hold(mutex_);
+  auto finder = std::exchange(finder_, nullptr);
+  hold.unlock();
+  finder.reset();  // first, since the next one needs its port
+  finder = std::make_unique<LanPeerFinder>(own_);
   // Without a port there is no finder, and all else works.
   finder->Start(LanPeerFinder::ConfiguredPorts(), AdapterList::Load().BroadcastAddresses());
-
-  std::lock_guard hold(mutex_);
+  hold.lock();
   finder_ = std::move(finder);
-  relay_client_ = std::make_shared<ClientProxy>(core_, own_, times_, &nat_checker_);
+}
+
+bool Neighbourhood::HasMoved() const {
+  const uint32_t learnt = own_.local_address().ip;
+  LocalAddresses now{learnt};
+  AdapterList::Load().GetLocalAddresses(&now);
+  return now.local_ip != learnt;
+}
+
+void Neighbourhood::OnMoved() {
+  LearnAddresses();
+  FindPeers();
 }
 
 void Neighbourhood::StopRelayClient() {
@@ -47,11 +67,15 @@ void Neighbourhood::SetUserInfo(const UserInfo& info) {
   nat_checker_.SetPeerIPPort(own_.peer_address());
   NatChecker::Log(base::StringPrintf("<SetUserInfo>userID=%d,", static_cast<int32_t>(info.userID)) +
                   own_.Describe());
-  if (!core_.is_running()) return;
+  if (core_.is_running()) nat_detector_.OnUserInfo(info);
+  StartRelayClient();
+}
 
-  nat_detector_.OnUserInfo(info);
+void Neighbourhood::StartRelayClient() {
   const auto relay = relay_client();
-  if (!relay || !core_.planner->udp_usable()) return;
+  if (!relay || !own_.has_user_info() || !core_.is_running() || !core_.planner->udp_usable()) {
+    return;
+  }
   const int32_t nat_type = own_.nat_type();
   relay->Start(nat_type == 3 || nat_type == 4);
 }

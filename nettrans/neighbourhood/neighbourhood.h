@@ -18,7 +18,8 @@
 
 namespace zenmo_network::detail {
 
-// The steps of start and stop belong to the core; the rest may come from any thread.
+// The steps of start and stop belong to the core, as do those in between; the rest may come from
+// any thread.
 class Neighbourhood {
  public:
   Neighbourhood(std::string machine_id, CoreParts core);
@@ -30,6 +31,12 @@ class Neighbourhood {
   // step broadcasts on the LAN.
   void LearnAddresses();
   void Start(uint16_t local_port);
+  // Once user information is there, on a running core that may use UDP.
+  void StartRelayClient();
+  // Whether the machine has another address than the start has found, as when the network came
+  // later. Then the step after it does what the start did.
+  bool HasMoved() const;
+  void OnMoved();
   // The stop: between those of the command engine and the transports, and when the
   // threads of the transports have ended.
   void StopRelayClient();
@@ -38,7 +45,7 @@ class Neighbourhood {
   // After every pass of the command engine, with the messages that nobody took.
   void Poll(const std::vector<RecvPackage>& unmatched);
 
-  // On a running core that may use UDP it starts the relay client.
+  // Starts the relay client.
   void SetUserInfo(const UserInfo& info);
 
   OwnIdentity& own() { return own_; }
@@ -55,6 +62,8 @@ class Neighbourhood {
   bool IsLanPeer(uint32_t ip) const;
 
  private:
+  void FindPeers();
+
   const CoreParts core_;
   NeighbourhoodTimes times_;
   OwnIdentity own_;

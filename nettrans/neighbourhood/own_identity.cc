@@ -11,6 +11,10 @@ void OwnIdentity::LearnAddresses(const AdapterList& adapters) {
   local_.ip = addresses.local_ip;
   peer_.ip = addresses.peer_ip;
   nat_type_ = addresses.nat_type;
+  // Behind a NAT the servers know better.
+  if (nat_type_ != NT_PUBLIC && user_info_ && user_info_->peerIP != 0) {
+    peer_.ip = user_info_->peerIP;
+  }
   mac_ = adapters.ReadMacAddress().value_or(mac_);
 }
 
@@ -33,7 +37,12 @@ void OwnIdentity::SetUserInfo(const UserInfo& info) {
 
 UserInfo OwnIdentity::user_info() const {
   std::lock_guard hold(mutex_);
-  return user_info_;
+  return user_info_.value_or(UserInfo());
+}
+
+bool OwnIdentity::has_user_info() const {
+  std::lock_guard hold(mutex_);
+  return user_info_.has_value();
 }
 
 zenmo::SocketAddress OwnIdentity::local_address() const {

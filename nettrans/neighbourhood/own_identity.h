@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <mutex>
+#include <optional>
 #include <string>
 
 #include "common/socket_address.h"
@@ -31,6 +32,7 @@ class OwnIdentity {
   uint32_t user_id() const { return serials_->user_id(); }
   // As last given; zeros until then.
   UserInfo user_info() const;
+  bool has_user_info() const;
 
   zenmo::SocketAddress local_address() const;
   zenmo::SocketAddress peer_address() const;
@@ -51,7 +53,7 @@ class OwnIdentity {
   std::atomic<ZNatType> nat_type_{NT_UNKNOWN};
 
   mutable std::mutex mutex_;
-  UserInfo user_info_;
+  std::optional<UserInfo> user_info_;
   zenmo::SocketAddress local_;
   zenmo::SocketAddress peer_;
   MacAddress mac_{};

@@ -49,6 +49,11 @@ void UpnpHelper::Start(uint16_t tcp_port) {
   thread_.task_runner()->PostTask(FROM_HERE, [this, tcp_port] { RunUPnPHelper(tcp_port); });
 }
 
+void UpnpHelper::FollowAddress(uint16_t tcp_port) {
+  if (!thread_.IsRunning() || told_ip_ == own_->local_address().ip) return;
+  thread_.task_runner()->PostTask(FROM_HERE, [this, tcp_port] { RunUPnPHelper(tcp_port); });
+}
+
 void UpnpHelper::Stop() {
   stopping_ = true;
   thread_.Stop();
@@ -60,6 +65,8 @@ UpnpHelper::Result UpnpHelper::result() const {
 }
 
 void UpnpHelper::RunUPnPHelper(uint16_t tcp_port) {
+  const zenmo::SocketAddress local = own_->local_address();
+  told_ip_ = local.ip;
   base::FilePath folder;
   if (!base::PathService::Get(base::DIR_EXE, &folder)) return;
   const base::FilePath program = folder.Append(L"DODOzA");
@@ -67,7 +74,6 @@ void UpnpHelper::RunUPnPHelper(uint16_t tcp_port) {
   KillProcesses(program);
 
   const PortsFile ports;
-  const zenmo::SocketAddress local = own_->local_address();
   const auto helper =
       ChildProcess::Start({program.AsUTF8(), "1", std::to_string(static_cast<int32_t>(local.ip)),
                            std::to_string(local.port), std::to_string(tcp_port)});

@@ -19,7 +19,7 @@ class ChildProcess;
 
 namespace zenmo_network::detail {
 
-// Start and Stop never run at once; the result may be read on any thread.
+// Start, FollowAddress and Stop never run at once; the result may be read on any thread.
 class UpnpHelper {
  public:
   struct Result {
@@ -35,6 +35,8 @@ class UpnpHelper {
 
   // Returns at once: a thread of its own waits for the program.
   void Start(uint16_t tcp_port);
+  // Once more, if it has run with another local address.
+  void FollowAddress(uint16_t tcp_port);
   // Ends that wait and leaves the program running, as the time limit does.
   void Stop();
 
@@ -49,6 +51,7 @@ class UpnpHelper {
   OwnIdentity* const own_;
   const NeighbourhoodTimes& times_;
   std::atomic<bool> stopping_{false};
+  std::atomic<uint32_t> told_ip_{0};  // by the last run
   base::Thread thread_{"UPnPHelper"};
 
   mutable std::mutex mutex_;

@@ -176,6 +176,18 @@ TEST(NetworkObject, SendsThroughASocks5Proxy) {
   EXPECT_EQ(proxy.relayed(), 2);
 }
 
+TEST(NetworkObject, StartsAgainAfterAStopWasOnlyRequested) {
+  CommandServer server([](const CommandServer::Request& request) { return request.payload; });
+  NetworkHost host("requested", OneService(8, {{server.item()}}));
+  host.Start();
+  host.network->RequestStop();
+  host.Start();
+  char reply[10];
+  int32_t length = 10;
+  EXPECT_EQ(host.network->SendCommandAndWait(0, 3, "abcde", 5, reply, &length, 6000),
+            NetworkError::kOk);
+}
+
 TEST(NetworkObject, StopsWhileItsProxyKeepsItWaiting) {
   Socks5Proxy proxy({.silent = true});
   NetworkHost host("silent_proxy", {});

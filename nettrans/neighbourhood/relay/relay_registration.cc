@@ -115,11 +115,8 @@ void RelayRegistration::ObtainCandidates() {
     context_.statistics.Count(&IpRequestStats::ipRequestSuccess);
     CORE_LOG(INFO) << "obtain client proxy successed! length: " << answer.size();
   }
-  if (auto candidates = ParseCandidates(answer)) {
-    AddCandidates(std::move(*candidates));
-  } else {
-    ++failed_obtains_;
-  }
+  const auto candidates = ParseCandidates(answer);
+  if (!candidates || !AddCandidates(*candidates)) ++failed_obtains_;
 }
 
 // From the first server directly, else as a command with all its attempts. Empty when
@@ -148,16 +145,17 @@ std::vector<uint8_t> RelayRegistration::RequestCandidates() {
   return answer;
 }
 
-void RelayRegistration::AddCandidates(std::vector<zenmo::SocketAddress> candidates) {
-  for (const zenmo::SocketAddress& candidate : candidates) {
-    if (candidate.ip == 0) context_.statistics.Count(&IpRequestStats::ipAddressInvalid);
-  }
-  candidates.resize(kCandidatesInAnswer);  // those that are missing get their turn, too
+bool RelayRegistration::AddCandidates(const std::vector<zenmo::SocketAddress>& candidates) {
   std::lock_guard hold(mutex_);
   for (const zenmo::SocketAddress& candidate : candidates) {
-    if (candidates_.size() < kMostCandidates) candidates_.push_back(candidate);
+    if (candidate.ip == 0) {
+      context_.statistics.Count(&IpRequestStats::ipAddressInvalid);
+    } else if (candidates_.size() < kMostCandidates) {
+      candidates_.push_back(candidate);
+    }
   }
   context_.statistics.LeaveObtaining();
+  return !candidates_.empty();
 }
 
 }  // namespace zenmo_network::detail

@@ -39,7 +39,8 @@ class RelayRegistration {
 
   void ObtainCandidates();
   std::vector<uint8_t> RequestCandidates();
-  void AddCandidates(std::vector<zenmo::SocketAddress> candidates);
+  // False when there is none to try.
+  bool AddCandidates(const std::vector<zenmo::SocketAddress>& candidates);
 
   RelayContext& context_;
 

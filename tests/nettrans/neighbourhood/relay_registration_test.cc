@@ -85,19 +85,30 @@ TEST_F(RelayRegistrationTest, RegistersWithTheLastCandidateAndMovesOnWhenItClose
               3);
 }
 
+TEST_F(RelayRegistrationTest, BeginsAgainAfterARestartWithWhatWasToldBefore) {
+  LogIn({});
+  Offer({});
+  client_->Restart();
+  (*client_)->SetNatType(3);  // the machine's own address may count as public
+  Offer({});
+}
+
 TEST_F(RelayRegistrationTest, AsksEachSilentCandidateTwiceAndThenTheServerAgain) {
-  const base::TimeDelta retry = Milliseconds(100);
-  const base::TimeTicks before = base::TimeTicks::Now();
-  LogIn({.relay_retry = retry});
-  // Behind one that is named, one of address 0 and one that is missing.
-  server_.Answer(server_.Receive(), "00 00 " + ToHex(first_.address()) + " 00 00 00 00 58 1B 7F");
+  LogIn({.relay_retry = Milliseconds(100)});
+  Offer({&first_});
   EXPECT_EQ(first_.Receive().hex, kRegister);
-  EXPECT_GE(base::TimeTicks::Now() - before, retry * 2);
   EXPECT_EQ(first_.Receive().hex, kRegister);
   Offer({&second_, &second_, &second_, &third_});
   EXPECT_EQ(second_.Receive().hex, kRegister);
   EXPECT_TRUE(first_.IsQuiet());
   EXPECT_TRUE(third_.IsQuiet());
+}
+
+TEST_F(RelayRegistrationTest, LosesNoTimeWithCandidatesThatAreNone) {
+  LogIn({.relay_retry = kNever});
+  // Behind one that is named, one of address 0 and one that is missing.
+  server_.Answer(server_.Receive(), "00 00 " + ToHex(first_.address()) + " 00 00 00 00 58 1B 7F");
+  EXPECT_EQ(first_.Receive().hex, kRegister);
   EXPECT_EQ(TakeStats().ipAddressInvalid, 1u);
 }
 

@@ -174,7 +174,7 @@ TEST_F(RelayServiceTest, SendsUpTo1380Bytes) {
             "31 01 CA 01 02 03 04 58 1B E9 03 00 00 " + ToHex(most.data(), most.size()));
 }
 
-TEST_F(RelayServiceTest, BeginsAfreshAfterARestartAndTheNextUserInfo) {
+TEST_F(RelayServiceTest, ForgetsItsPeersWithARestart) {
   ASSERT_EQ(Ask(peer_, kRegister), kAccepted);
   relay_->Stop();
   EXPECT_FALSE(relay_->SendThroughRelay(peer_.address().ip, peer_.address().port, 1, "x", 1));
@@ -182,10 +182,7 @@ TEST_F(RelayServiceTest, BeginsAfreshAfterARestartAndTheNextUserInfo) {
   relay_->TakeIpRequestStats(&stats);
   EXPECT_EQ(stats.proxyUser, 77u);
 
-  relay_.LogIn(0);  // too early
   relay_.Restart();
-  sender_.Send(relay_.on_loopback(), kRegister);
-  relay_.WaitForEarlierMessages();
   relay_.LogIn(0);
   EXPECT_EQ(Ask(sender_, kToPeer), kNotFound);
 }
