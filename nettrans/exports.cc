@@ -7,7 +7,7 @@
 #include "nettrans/file_transport/upload/uploader_instance.h"
 #include "nettrans/include/curl_functions.h"
 #include "nettrans/include/nettrans.h"
-#include "nettrans/network_instance.h"
+#include "nettrans/network_impl.h"
 #include "platform/base/logging.h"
 #include "platform/base/native_library.h"
 
@@ -27,16 +27,21 @@ class ParamsInit : public zenmo::Implements<IParamsInit> {
   }
 };
 
-template <class Object, class Interface, class... Args>
-HRESULT Create(Interface** out, const Args&... args) {
+template <class Interface, class Factory>
+HRESULT HandOut(Interface** out, const Factory& make) {
   if (!out) return E_POINTER;
   *out = nullptr;
   try {
-    *out = zenmo::Make<Object>(args...).Detach();
+    *out = make().Detach();
     return S_OK;
   } catch (...) {
     return E_FAIL;
   }
+}
+
+template <class Object, class Interface, class... Args>
+HRESULT Create(Interface** out, const Args&... args) {
+  return HandOut(out, [&] { return zenmo::Make<Object>(args...); });
 }
 
 template <class Interface>
@@ -56,7 +61,8 @@ const bool is_quiet = [] {
 ZENMO_EXPORT HRESULT CreateIParamsInit(IParamsInit** out) { return Create<ParamsInit>(out); }
 
 ZENMO_EXPORT HRESULT CreateNetworkInstance(INetwork** out) {
-  return Create<zenmo_network::detail::NetworkInstance>(out, client_version, machine_id);
+  return HandOut(
+      out, [] { return zenmo_network::detail::NewNetworkInstance(client_version, machine_id); });
 }
 
 ZENMO_EXPORT HRESULT CreateKeyManagerInstance(IKeyManager** out) {

@@ -19,7 +19,7 @@
 #include "nettrans/common/async_dns.h"
 #include "nettrans/diagnostics/diagnostics.h"
 #include "nettrans/http/http_stacks.h"
-#include "nettrans/include/network_config.h"
+#include "nettrans/include/network.h"
 #include "nettrans/neighbourhood/neighbourhood.h"
 #include "nettrans/udp/udp_client.h"
 #include "platform/base/at_exit.h"
@@ -145,5 +145,8 @@ class NetworkImpl {
   base::Timer upkeep_timer_;  // the start thread's
   base::Thread start_thread_{"NetworkStart"};
 };
+
+// What a program holds of it. Defined in network_instance.cc.
+scoped_refptr<INetwork> NewNetworkInstance(int32_t client_version, const std::string& machine_id);
 
 }  // namespace zenmo_network::detail
