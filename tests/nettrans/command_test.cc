@@ -186,7 +186,7 @@ TEST(Command, IsRefusedOnceAStopWasAskedFor) {
   NetworkHost host("request_stop", {});
   host.network->Start();
   host.network->RequestStop();
-  host.Start();  // it has begun, and goes on
+  WaitUntil([&] { return host.network->IsStarted(); });  // it had begun, and goes on
   EXPECT_EQ(
       host.network->SendCommand(0, kCommand, 7, kPayload.data(), kPayload.size(), -1, nullptr),
       NetworkError::kNotRunning);
