@@ -56,15 +56,15 @@ class Bytes : public zenmo::Implements<ISourceStream> {
 class ArrivingBytes : public zenmo::ImplementsOn<Bytes, ISourceStreamBuffering> {
  public:
   ArrivingBytes(std::string data, int64_t arrived)
-      : ImplementsOn(std::move(data)), arrived_(arrived) {}
+      : ImplementsOn(std::move(data)), arrived(arrived) {}
 
   HRESULT Read(void* buffer, uint32_t length, uint32_t* read) override {
     int64_t position = 0;
     GetPosition(&position);
-    return aborts_waits && position >= arrived_ ? E_FAIL : Bytes::Read(buffer, length, read);
+    return aborts_waits && position >= arrived ? E_FAIL : Bytes::Read(buffer, length, read);
   }
   HRESULT GetBufferedAhead(int64_t position, int64_t* bytes) override {
-    *bytes = arrived_ - position;
+    *bytes = arrived - position;
     return S_OK;
   }
   HRESULT SetListener(IAsyncCallback*) override { return E_NOTIMPL; }
@@ -75,9 +75,7 @@ class ArrivingBytes : public zenmo::ImplementsOn<Bytes, ISourceStreamBuffering> 
   HRESULT SetFlag(BOOL) override { return S_OK; }
 
   bool aborts_waits = false;
-
- private:
-  const int64_t arrived_;
+  int64_t arrived;
 };
 
 // How many bytes of PCM the first track has from a position on; -1 when the file
@@ -312,6 +310,23 @@ TEST(MediaFile, ASeekAheadOfADownloadLosesNoLongFrame) {
     ASSERT_TRUE(packet) << percent;
     EXPECT_LE(packet->start, kTarget) << percent;
     EXPECT_GT(packet->end, kTarget) << percent;
+  }
+}
+
+TEST(MediaFile, MeasuresASongThatHasArrived) {
+  // The first seconds are quiet, and so take fewer bytes than the others.
+  const std::string sound = "-f lavfi -i anoisesrc=r=44100:a=0.3:seed=1:d=12 -af adelay=8000 ";
+  for (const char* name : {"quiet.ogg", "quiet.opus", "quiet.aac"}) {
+    const std::string song = test::ReadFile(test::MakeMedia(name, sound));
+    const auto stream = zenmo::Make<ArrivingBytes>(song, song.size() / 2);
+    const auto file = MediaFile::Open(stream);
+    ASSERT_TRUE(file) << name;
+    const auto first = file->Read();
+    EXPECT_FALSE(file->MeasureArrivedSong()) << name;
+    stream->arrived = std::ssize(song);
+    EXPECT_NEAR(file->MeasureArrivedSong().value_or(0), 200'000'000, 1'000'000) << name;
+    EXPECT_FALSE(file->MeasureArrivedSong()) << name;
+    EXPECT_EQ(file->Read()->start, first->end) << name;
   }
 }
 

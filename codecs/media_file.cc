@@ -61,7 +61,8 @@ bool IsSameFormat(const AVCodecParameters& a, const AVCodecParameters& b) {
 
 std::unique_ptr<MediaFile> MediaFile::Open(scoped_refptr<ISourceStream> stream, Pictures pictures) {
   if (!stream) return nullptr;
-  std::unique_ptr<MediaFile> file(new MediaFile(std::move(stream), pictures));
+  auto arriving = ArrivingInput::For(stream);
+  std::unique_ptr<MediaFile> file(new MediaFile(std::move(stream), std::move(arriving), pictures));
   if (!file->Load()) return nullptr;
   file->duration_ = file->FindDuration();
   return file->tracks_.empty() ? nullptr : std::move(file);
@@ -155,6 +156,7 @@ void MediaFile::DropPictures() {
 int64_t MediaFile::FindDuration() {
   int64_t size = 0;
   const bool is_guess = demuxer_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE;
+  is_to_be_measured_ = arriving_ && (is_guess || demuxer_->duration <= 0);
   const bool is_at_hand = SUCCEEDED(stream_->GetSize(&size)) && size <= kQuicklyRead && !arriving_;
   if (!is_guess || !is_at_hand) {
     return demuxer_->duration > 0 ? ToUnits(demuxer_->duration, AV_TIME_BASE_Q) : kUnknownDuration;
@@ -164,6 +166,17 @@ int64_t MediaFile::FindDuration() {
   if (end > 0) measured_bit_rate_ = av_rescale(size, 8 * kUnits.den, end);
   at_beginning_ = Load();
   return end;
+}
+
+std::optional<int64_t> MediaFile::MeasureArrivedSong() {
+  if (!is_to_be_measured_ || !arriving_->HasAllArrived()) return std::nullopt;
+  std::optional<int64_t> duration;
+  arriving_->SearchArrivedPart([&] {
+    MediaFile whole(stream_, nullptr, Pictures::kWithout);
+    if (whole.Load()) duration = whole.FindDuration();
+  });
+  is_to_be_measured_ = !duration;  // a seek may have cut it short
+  return duration;
 }
 
 int MediaFile::BitRate(int track) const {

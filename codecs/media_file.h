@@ -40,7 +40,10 @@ class MediaFile {
   }
   // No more packets of the pictures are read.
   void DropPictures();
+  // A guess for a song that still arrives and whose length stands only in its end.
   int64_t duration() const { return duration_; }
+  // The true one instead of a guess, once all has arrived. It is told once.
+  std::optional<int64_t> MeasureArrivedSong();
   int BitRate(int track) const;  // bits per second
   // As libavformat names it.
   const char* container() const { return demuxer_->iformat->name; }
@@ -70,8 +73,9 @@ class MediaFile {
     int64_t start;   // in the song
   };
 
-  MediaFile(scoped_refptr<ISourceStream> stream, Pictures pictures)
-      : stream_(std::move(stream)), arriving_(ArrivingInput::For(stream_)), pictures_(pictures) {}
+  MediaFile(scoped_refptr<ISourceStream> stream, std::unique_ptr<ArrivingInput> arriving,
+            Pictures pictures)
+      : stream_(std::move(stream)), arriving_(std::move(arriving)), pictures_(pictures) {}
   // Reads the headers. False when there is nothing to play, and no track then.
   bool Load(size_t entry = 0);
   bool OpenDemuxer();
@@ -101,6 +105,7 @@ class MediaFile {
   int seek_stream_ = -1;  // by which libavformat would seek, or negative
   int64_t origin_ = 0;    // where the song begins, in libavformat's times
   int64_t duration_ = 0;
+  bool is_to_be_measured_ = false;  // when all has arrived
   std::optional<int64_t> skip_to_;  // the rest of a seek: packets before it are dropped
   std::optional<Packet> held_back_;
   int64_t cover_bytes_ = 0;

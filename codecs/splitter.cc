@@ -291,6 +291,7 @@ void Splitter::ReadPacket(std::unique_lock<std::mutex>* hold) {
   RunGuarded([&] {
     if (target) file_->Seek(*target);
     packet = file_->Read();
+    if (const auto duration = file_->MeasureArrivedSong()) duration_ = *duration;
   });
   hold->lock();
   reading_ = false;

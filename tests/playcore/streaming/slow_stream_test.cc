@@ -121,6 +121,25 @@ TEST(ArrivingSong, GoesOnWhenItsDeviceIsChangedInAWaitForData) {
   config->SelectOutputDevice(L"Default DirectSound Device");
 }
 
+TEST(ArrivingSong, TellsItsLengthOnceItIsWhole) {
+  // The first seconds are quiet, and so take fewer bytes than the others.
+  GatedServer server(ReadFile(
+      MakeMedia("quiet.ogg", "-f lavfi -i anoisesrc=r=44100:a=0.3:seed=1:d=12 -af adelay=8000")));
+  server.Allow(0.5);
+  WaitingSink sink;
+  AddressPlayer player(&sink);
+  player.Play(server.Url());
+  ASSERT_TRUE(sink.ServeUntil("playing 0"));
+  const auto is_right = [&] {
+    PlayInfo info{};
+    player->GetPlayInfo(&info);
+    return std::abs(info.duration - 200'000'000) < 1'000'000;
+  };
+  EXPECT_FALSE(is_right());
+  server.Allow(1);
+  EXPECT_TRUE(ServeMessagesUntil(is_right));
+}
+
 // ---- Seeks and excerpts
 
 TEST(ArrivingSong, SoundsFromItsFirstSecondsAndSeeksAsFarAsItHasCome) {
