@@ -253,7 +253,7 @@ void DSPWrapper::PlayOut(const std::shared_ptr<Link>& link) {
     piece.ToIntegers();
     sound.insert(sound.end(), silence.begin(), silence.begin() + piece.size());
   }
-  link->waiting = 0;
+  link->waiting = 0;  // the silence
   sound.resize(std::min(size, sound.size()));
 
   Block block{.format = format_,
