@@ -3,9 +3,9 @@
 
 #include <optional>
 
-#include "platform/archive/rar/rar_archive.h"
 #include "playcore/sources/archive/extractors/fex.h"
 #include "playcore/sources/archive/extractors/unpack_input.h"
+#include "playcore/sources/archive/unpacking/rar/rar_archive.h"
 
 namespace playcore {
 

@@ -1,8 +1,8 @@
-// An extractor's file as the readers of platform/archive take it.
+// An extractor's file as the readers in unpacking/ take it.
 #pragma once
 
-#include "platform/archive/input.h"
 #include "playcore/sources/archive/extractors/fex.h"
+#include "playcore/sources/archive/unpacking/input.h"
 
 namespace playcore {
 

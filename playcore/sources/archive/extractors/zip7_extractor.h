@@ -3,9 +3,9 @@
 
 #include <optional>
 
-#include "platform/archive/seven_zip_archive.h"
 #include "playcore/sources/archive/extractors/fex.h"
 #include "playcore/sources/archive/extractors/unpack_input.h"
+#include "playcore/sources/archive/unpacking/seven_zip_archive.h"
 
 namespace playcore {
 

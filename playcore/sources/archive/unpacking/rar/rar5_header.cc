@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <ctime>
 
-#include "platform/archive/rar/rar_headers.h"
 #include "platform/base/encodings.h"
 #include "platform/base/fields.h"
+#include "playcore/sources/archive/unpacking/rar/rar_headers.h"
 
 namespace unpack {
 namespace {

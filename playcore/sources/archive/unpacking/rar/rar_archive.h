@@ -3,8 +3,8 @@
 
 #include <memory>
 
-#include "platform/archive/rar/rar_headers.h"
-#include "platform/archive/unpacker.h"
+#include "playcore/sources/archive/unpacking/rar/rar_headers.h"
+#include "playcore/sources/archive/unpacking/unpacker.h"
 
 namespace unpack {
 

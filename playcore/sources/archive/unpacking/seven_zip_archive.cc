@@ -1,4 +1,4 @@
-#include "platform/archive/seven_zip_archive.h"
+#include "playcore/sources/archive/unpacking/seven_zip_archive.h"
 
 namespace unpack {
 

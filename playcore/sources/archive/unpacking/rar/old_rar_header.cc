@@ -1,7 +1,7 @@
 // The header form of RAR 1.5 to 4: CRC (16 bits), type (8), flags (16), size (16), then the
 // fields of the type.
-#include "platform/archive/rar/rar_headers.h"
 #include "platform/base/fields.h"
+#include "playcore/sources/archive/unpacking/rar/rar_headers.h"
 
 namespace unpack {
 namespace {

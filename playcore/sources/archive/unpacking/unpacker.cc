@@ -1,4 +1,4 @@
-#include "platform/archive/unpacker.h"
+#include "playcore/sources/archive/unpacking/unpacker.h"
 
 #include <algorithm>
 #include <vector>

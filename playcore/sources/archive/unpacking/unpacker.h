@@ -4,7 +4,7 @@
 #include <cstddef>
 #include <optional>
 
-#include "platform/archive/input.h"
+#include "playcore/sources/archive/unpacking/input.h"
 
 namespace unpack {
 

@@ -4,8 +4,8 @@
 #include <optional>
 #include <vector>
 
-#include "platform/archive/libarchive_reader.h"
-#include "platform/archive/unpacker.h"
+#include "playcore/sources/archive/unpacking/libarchive_reader.h"
+#include "playcore/sources/archive/unpacking/unpacker.h"
 
 namespace unpack {
 

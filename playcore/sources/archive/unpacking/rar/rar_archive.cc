@@ -1,7 +1,7 @@
-#include "platform/archive/rar/rar_archive.h"
+#include "playcore/sources/archive/unpacking/rar/rar_archive.h"
 
-#include "platform/archive/rar/old_rar_unpacker.h"
-#include "platform/archive/rar/rar5_unpacker.h"
+#include "playcore/sources/archive/unpacking/rar/old_rar_unpacker.h"
+#include "playcore/sources/archive/unpacking/rar/rar5_unpacker.h"
 
 namespace unpack {
 

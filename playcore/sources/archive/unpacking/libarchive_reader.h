@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/archive/input.h"
+#include "playcore/sources/archive/unpacking/input.h"
 
 struct archive;
 

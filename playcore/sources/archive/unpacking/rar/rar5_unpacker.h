@@ -4,9 +4,9 @@
 #include <memory>
 #include <optional>
 
-#include "platform/archive/libarchive_reader.h"
-#include "platform/archive/rar/rar_headers.h"
-#include "platform/archive/unpacker.h"
+#include "playcore/sources/archive/unpacking/libarchive_reader.h"
+#include "playcore/sources/archive/unpacking/rar/rar_headers.h"
+#include "playcore/sources/archive/unpacking/unpacker.h"
 
 namespace unpack {
 

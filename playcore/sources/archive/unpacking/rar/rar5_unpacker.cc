@@ -1,4 +1,4 @@
-#include "platform/archive/rar/rar5_unpacker.h"
+#include "playcore/sources/archive/unpacking/rar/rar5_unpacker.h"
 
 #include <algorithm>
 #include <map>

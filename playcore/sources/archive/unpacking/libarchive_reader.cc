@@ -1,4 +1,4 @@
-#include "platform/archive/libarchive_reader.h"
+#include "playcore/sources/archive/unpacking/libarchive_reader.h"
 
 #include <archive.h>
 #include <archive_entry.h>

@@ -1,4 +1,4 @@
-#include "platform/archive/rar/rar_headers.h"
+#include "playcore/sources/archive/unpacking/rar/rar_headers.h"
 
 #include <string_view>
 

@@ -4,8 +4,8 @@
 #include <memory>
 #include <string>
 
-#include "platform/archive/rar/rar_headers.h"
-#include "platform/archive/unpacker.h"
+#include "playcore/sources/archive/unpacking/rar/rar_headers.h"
+#include "playcore/sources/archive/unpacking/unpacker.h"
 
 struct ar_archive_s;
 struct ar_stream_s;

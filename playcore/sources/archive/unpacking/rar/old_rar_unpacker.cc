@@ -1,4 +1,4 @@
-#include "platform/archive/rar/old_rar_unpacker.h"
+#include "playcore/sources/archive/unpacking/rar/old_rar_unpacker.h"
 
 #include <sys/mman.h>
 #include <unarr.h>
