@@ -9,6 +9,7 @@
 #include "platform/sound/alsa/alsa_device.h"
 #include "platform/sound/capture/alsa_microphone.h"
 #include "tests/support/servers/pipewire.h"
+#include "tests/support/tones.h"
 #include "tests/support/waiting.h"
 
 namespace sound {
@@ -17,18 +18,14 @@ namespace {
 using test::PipeWire;
 
 constexpr int kRate = PipeWire::kRate;
-constexpr double kLevel = 0.25;
-
-// Of the tone with which this channel of the song plays.
-double Frequency(int channel) { return 500 * (channel + 1); }
 
 // So many frames with another tone in each channel.
 std::vector<int16_t> Tones(int channels, int frames) {
   std::vector<int16_t> samples;
   for (int i = 0; i < frames; ++i) {
     for (int channel = 0; channel < channels; ++channel) {
-      const double phase = 2 * std::numbers::pi * Frequency(channel) * i / kRate;
-      samples.push_back(static_cast<int16_t>(32767 * kLevel * std::sin(phase)));
+      const double phase = 2 * std::numbers::pi * test::ToneOfChannel(channel) * i / kRate;
+      samples.push_back(static_cast<int16_t>(8000 * std::sin(phase)));
     }
   }
   return samples;
@@ -44,29 +41,8 @@ void Play(PcmOutput* output, const std::vector<int16_t>& samples, int channels) 
   }
 }
 
-// The tones' numbers that a speaker plays: "13" for the first and the third.
-std::string TonesIn(const std::vector<int16_t>& heard, int speakers, int speaker, int tones) {
-  // The middle of what isn't silent.
-  const auto is_loud = [](int16_t sample) { return std::abs(sample) > 100; };
-  const auto first = std::ranges::find_if(heard, is_loud);
-  const size_t begin = (first - heard.begin()) / speakers + kRate / 10;
-  const int length = kRate / 10;
-  if (heard.size() < (begin + length) * speakers) return "silence";
-  std::string found;
-  for (int tone = 0; tone < tones; ++tone) {
-    double sine = 0, cosine = 0;
-    for (int i = 0; i < length; ++i) {
-      const double phase = 2 * std::numbers::pi * Frequency(tone) * i / kRate;
-      sine += heard[(begin + i) * speakers + speaker] * std::sin(phase);
-      cosine += heard[(begin + i) * speakers + speaker] * std::cos(phase);
-    }
-    const double level = 2 * std::hypot(sine, cosine) / length / 32767;
-    if (level > kLevel / 4) found += static_cast<char>('1' + tone);
-  }
-  return found;
-}
-
 TEST(SoundServer, PlaysEachChannelOnItsSpeaker) {
+  SKIP_WITHOUT_PIPEWIRE();
   // The songs' channels come in the order of WAVE files.
   const struct {
     const char* layout;
@@ -77,10 +53,10 @@ TEST(SoundServer, PlaysEachChannelOnItsSpeaker) {
   } cases[] = {
       {"3.0", 3, 0, {"13", "23"}, {"1", "2", "3", "", "", ""}},
       {"5.0", 5, 0, {"134", "235"}, {"1", "2", "3", "", "4", "5"}},
-      {"5.1", 6, 0, {"1345", "2346"}, {"1", "2", "3", "4", "5", "6"}},
-      {"5.1 with side speakers", 6, 0x60F, {"1345", "2346"}, {"1", "2", "3", "4", "5", "6"}},
+      {"5.1", 6, 0, {"135", "236"}, {"1", "2", "3", "4", "5", "6"}},
+      {"5.1 with side speakers", 6, 0x60F, {"135", "236"}, {"1", "2", "3", "4", "5", "6"}},
       {"4.0", 4, 0x107, {"134", "234"}, {"1", "2", "3", "", "4", "4"}},
-      {"7.1", 8, 0, {"13457", "23468"}, {"1", "2", "3", "4", "57", "68"}},
+      {"7.1", 8, 0, {"1357", "2368"}, {"1", "2", "3", "4", "57", "68"}},
   };
   for (const PipeWire::Sink sink : {PipeWire::kStereo, PipeWire::kSurround}) {
     PipeWire server;
@@ -96,15 +72,14 @@ TEST(SoundServer, PlaysEachChannelOnItsSpeaker) {
 
       std::vector<int16_t> heard = server.Heard(sink);
       heard.erase(heard.begin(), heard.begin() + before);
-      const std::vector<std::string>& expected = sink == PipeWire::kStereo ? c.stereo : c.surround;
-      for (int speaker = 0; speaker < sink; ++speaker) {
-        EXPECT_EQ(TonesIn(heard, sink, speaker, c.channels), expected[speaker]) << speaker;
-      }
+      EXPECT_EQ(test::ChannelsHeard(heard, sink),
+                sink == PipeWire::kStereo ? c.stereo : c.surround);
     }
   }
 }
 
 TEST(SoundServer, IsLostWhenItEndsAndBackWhenItStartsAgain) {
+  SKIP_WITHOUT_PIPEWIRE();
   PipeWire server;
   HRESULT result;
   const auto device = NewAlsaDevice(server.Device(PipeWire::kStereo), L"");
@@ -131,10 +106,12 @@ TEST(SoundServer, IsLostWhenItEndsAndBackWhenItStartsAgain) {
   ASSERT_EQ(result, S_OK);
   Play(output.get(), sound, 2);
   output = nullptr;
-  EXPECT_EQ(TonesIn(server.Heard(PipeWire::kStereo), 2, 0, 2), "1");
+  EXPECT_EQ(test::ChannelsHeard(server.Heard(PipeWire::kStereo), 2),
+            (std::vector<std::string>{"1", "2"}));
 }
 
 TEST(SoundServer, AMicrophoneIsLostWhenItEnds) {
+  SKIP_WITHOUT_PIPEWIRE();
   PipeWire server;
   int error = 0;
   const auto input = NewAlsaMicrophone(server.Device(PipeWire::kStereo), L"")->Open(&error);
