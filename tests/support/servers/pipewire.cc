@@ -1,6 +1,7 @@
 #include "tests/support/servers/pipewire.h"
 
 #include <cstring>
+#include <filesystem>
 
 namespace test {
 namespace {
@@ -88,6 +89,10 @@ components = {
 )";
 
 }  // namespace
+
+bool PipeWire::IsInstalled() {
+  return std::filesystem::exists("/usr/share/alsa/alsa.conf.d/50-pipewire.conf");
+}
 
 void PipeWire::Start() {
   for (const char* name : {"stereo.wav", "surround.wav"}) process_.Write(name, "");

@@ -1,12 +1,18 @@
 // The sound server of a desktop, without a card: it has a stereo sink and one of 5.1.
 //
+//   SKIP_WITHOUT_PIPEWIRE();
 //   PipeWire server;
 //   setenv("ZENMO_SOUND", ("alsa:" + server.Device(PipeWire::kStereo)).c_str(), 1);
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include <cstdint>
 
 #include "tests/support/servers/server_process.h"
+
+#define SKIP_WITHOUT_PIPEWIRE() \
+  if (!::test::PipeWire::IsInstalled()) GTEST_SKIP() << "pipewire-alsa isn't installed"
 
 namespace test {
 
@@ -14,6 +20,9 @@ class PipeWire {
  public:
   static constexpr int kRate = 48'000;
   enum Sink { kStereo = 2, kSurround = 6 };  // the count of its channels
+
+  // Not beside PulseAudio.
+  static bool IsInstalled();
 
   PipeWire() { Start(); }
 

@@ -42,6 +42,7 @@ TEST(TestServers, TinyproxyAsksForItsLogin) {
 }
 
 TEST(TestServers, PipeWirePlaysOnTheSinkThatIsNamed) {
+  SKIP_WITHOUT_PIPEWIRE();
   const auto is_loud = [](const std::vector<int16_t>& samples) {
     return std::ranges::max(samples) > 1000;
   };
