@@ -233,6 +233,7 @@ TEST(AsyncPlaybackControl, GoesOnWhereALostDeviceHasLeftOff) {
 }
 
 TEST(AsyncPlaybackControl, GoesOnAtItsPlaceWhenTheSoundServerIsRestarted) {
+  SKIP_WITHOUT_PIPEWIRE();
   test::PipeWire server;
   sound::SetDefaultPcmDevice(sound::NewAlsaDevice(server.Device(test::PipeWire::kStereo), L""));
   // Both channels tell the time.
