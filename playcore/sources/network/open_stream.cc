@@ -37,7 +37,7 @@ std::string ReadText(ProtocolStream* stream) {
   char chunk[kLongestPlaylist];
   while (text.size() < kLongestPlaylist && text.find('\0') == text.npos) {
     const int count = stream->Read(chunk, kLongestPlaylist - static_cast<int>(text.size()));
-    if (count < 0 || (count == 0 && stream->status() == ProtocolStream::Status::kFinished)) break;
+    if (count < 0 || (count == 0 && stream->is_finished())) break;
     text.append(chunk, count);
   }
   return text.substr(0, text.find('\0'));
@@ -53,7 +53,7 @@ std::optional<std::vector<std::string>> FetchPlaylist(std::string address, Strea
     const auto stream = CreateProtocolStream(*url, options, stop);
     if (!stream) break;
     if (stream->Start()) return CollectPlaylistUrls(ReadText(stream.get()));
-    if (stream->status() != ProtocolStream::Status::kRedirected) break;
+    if (stream->location().empty()) break;
     address = stream->location();
   }
   return std::nullopt;
@@ -73,10 +73,10 @@ std::unique_ptr<ProtocolStream> StartStream(std::string_view address, StreamOpti
   for (int attempt = 0; url && attempt < kAttempts && !stop->is_raised(); ++attempt) {
     std::unique_ptr<ProtocolStream> stream = CreateProtocolStream(*url, options, stop);
     if (!stream || stream->Start()) return stream;
-    if (stream->status() == ProtocolStream::Status::kRedirected) {
-      url = ParseKnownUrl(stream->location());
-    } else {
+    if (stream->location().empty()) {
       options.protocol = NextProtocol(first, options.protocol, attempt);
+    } else {
+      url = ParseKnownUrl(stream->location());
     }
   }
   return nullptr;

@@ -77,7 +77,7 @@ RealTimeStreamCache::Download RealTimeStreamCache::WriteChunk() {
   // The told size ends nothing: only the client knows whether more comes.
   char chunk[kChunkSize];
   const int count = client_->Read(chunk, wanted);
-  if (count == 0 && client_->status() != ProtocolStream::Status::kFinished) {
+  if (count == 0 && !client_->is_finished()) {
     return Download::kRunning;
   }
   if (count <= 0) {

@@ -21,15 +21,6 @@ struct StreamOptions {
 // where the protocol has a word for it, and waits for no answer.
 class ProtocolStream {
  public:
-  enum class Status {
-    kStarting = 0,
-    kStreaming = 1,
-    kFinished = 2,    // further reads give 0
-    kNewHeader = 3,   // the next entry of a server's playlist begins
-    kFailed = 6,      // to connect, or to set the session up
-    kRedirected = 7,  // to location()
-  };
-
   // The signal outlives the client.
   ProtocolStream(ParsedUrl url, StreamOptions options, const StopSignal* stop)
       : url_(std::move(url)), options_(std::move(options)), stop_(stop) {}
@@ -39,15 +30,16 @@ class ProtocolStream {
 
   // True when the stream's bytes follow.
   virtual bool Start() = 0;
-  // Up to `size` bytes, which is positive; negative for a failure. 0 is the end when the
-  // status is kFinished, else there is nothing yet.
+  // Up to `size` bytes, which is positive; negative for a failure. 0 is the end if
+  // is_finished(), else there is nothing yet.
   virtual int Read(void* buffer, int size) = 0;
   // Of a download that is over after so many bytes: whether there should have been more.
   virtual bool IsIncomplete(int64_t received) const { return received < size_; }
 
-  Status status() const { return status_; }
+  bool is_finished() const { return is_finished_; }
   // As the server tells it; 0 when it doesn't.
   int64_t size() const { return size_; }
+  // The address to which the server has sent us on in place of a start; else empty.
   const std::string& location() const { return location_; }
 
  protected:
@@ -55,7 +47,7 @@ class ProtocolStream {
   const StreamOptions options_;
   const StopSignal* const stop_;
 
-  Status status_ = Status::kStarting;
+  bool is_finished_ = false;
   int64_t size_ = 0;
   std::string location_;
 };

@@ -66,14 +66,12 @@ bool FtpStream::Start() {
   Command("TYPE I");
   size_ = Command("SIZE " + path).Size();
   if (!Command("RETR " + path).IsPositive()) return false;
-  if (listener.is_valid() && !AcceptData(listener)) return false;
-  status_ = Status::kStreaming;
-  return true;
+  return !listener.is_valid() || AcceptData(listener);
 }
 
 int FtpStream::Read(void* buffer, int size) {
   const int count = data_.ReadSome(buffer, size);
-  if (count == 0) status_ = Status::kFinished;
+  if (count == 0) is_finished_ = true;
   return count;
 }
 

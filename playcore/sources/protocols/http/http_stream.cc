@@ -31,7 +31,7 @@ bool HttpStream::Start() {
 int HttpStream::Read(void* buffer, int size) {
   if (size_ > 0) size = static_cast<int>(std::min<int64_t>(size, size_ - delivered_));
   const int count = size > 0 ? connection_.ReadSome(buffer, size) : 0;
-  if (count == 0) status_ = Status::kFinished;
+  if (count == 0) is_finished_ = true;
   if (count > 0) delivered_ += count;
   return count;
 }
@@ -67,7 +67,6 @@ std::optional<HttpMessage> HttpStream::Exchange(const HttpMessage& request) {
   if (code >= 200 && code <= 299) return response;
   if (auto location = response->FindHeader("Location"); location && IsRedirect(code)) {
     location_ = std::move(*location);
-    status_ = Status::kRedirected;
   }
   return std::nullopt;
 }
@@ -84,7 +83,6 @@ void HttpStream::BeginBody(const HttpMessage& response) {
   int64_t length = 0;
   base::StringToInt64(response.FindHeader("Content-Length").value_or(""), &length);
   size_ = std::max<int64_t>(length, 0);
-  status_ = Status::kStreaming;
 }
 
 }  // namespace playcore

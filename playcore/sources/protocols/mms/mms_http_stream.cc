@@ -104,9 +104,7 @@ bool MmsHttpStream::Play() {
        "Pragma: LinkBW=2147483647, AccelBW=2147483647, AccelDuration=18000",
        "Pragma: stream-switch-entry=" + entries,
        "Pragma: stream-switch-count=" + std::to_string(streams.size()), "Connection: Keep-Alive"});
-  if (!response || !MayBeFramed(*response)) return false;
-  status_ = Status::kStreaming;
-  return true;
+  return response && MayBeFramed(*response);
 }
 
 // ---- Frames
@@ -125,7 +123,6 @@ bool MmsHttpStream::ReceivePacket() {
         break;
       }
       case MmsFrame::kStreamChange:
-        status_ = Status::kNewHeader;
         is_first_entry_ = false;
         size_ = 0;
         header_.clear();
@@ -136,7 +133,7 @@ bool MmsHttpStream::ReceivePacket() {
         buffer_.Add(frame->payload);
         return true;
       case MmsFrame::kData: KeepAlive(); return buffer_.AddPadded(frame->payload, packet_size_);
-      case MmsFrame::kEnd: status_ = Status::kFinished; return true;
+      case MmsFrame::kEnd: is_finished_ = true; return true;
       case MmsFrame::kOther: return false;
     }
   }
@@ -144,7 +141,7 @@ bool MmsHttpStream::ReceivePacket() {
   char byte;
   const bool is_closed = connection_.WaitReadable({}) && connection_.ReadSome(&byte, 1) == 0;
   if (size_ > 0 || !is_closed) return false;
-  status_ = Status::kFinished;
+  is_finished_ = true;
   return true;
 }
 

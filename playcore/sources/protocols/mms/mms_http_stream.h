@@ -17,7 +17,7 @@ class MmsHttpStream : public HttpStream {
   bool Start() override;
   int Read(void* buffer, int size) override;
   bool IsIncomplete(int64_t received) const override {
-    return (!is_framed_ || status_ != Status::kFinished) && received < size_;
+    return (!is_framed_ || !is_finished_) && received < size_;
   }
 
  private:

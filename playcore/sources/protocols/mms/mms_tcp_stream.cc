@@ -21,8 +21,7 @@ bool MmsTcpStream::Start() {
       ConnectThroughTunnel(&connection_, url_.host, url_.PortOr(kDefaultPort), options_) &&
       OpenFile();
   const std::optional<std::string> header = is_open ? FetchHeader() : std::nullopt;
-  status_ = header && Play(*header) ? Status::kStreaming : Status::kFailed;
-  return status_ == Status::kStreaming;
+  return header && Play(*header);
 }
 
 bool MmsTcpStream::OpenFile() {
@@ -85,7 +84,7 @@ bool MmsTcpStream::ReceivePacket() {
              buffer_.AddPadded(message->packet, packet_size_);
     }
     if (message->command == MmsCommand::kEndOfStream) {
-      status_ = Status::kFinished;
+      is_finished_ = true;
       return true;
     }
   }

@@ -15,9 +15,7 @@ class MmsTcpStream : public ProtocolStream {
 
   bool Start() override;
   int Read(void* buffer, int size) override;
-  bool IsIncomplete(int64_t received) const override {
-    return status_ != Status::kFinished && received < size_;
-  }
+  bool IsIncomplete(int64_t received) const override { return !is_finished_ && received < size_; }
 
  private:
   bool OpenFile();

@@ -13,7 +13,7 @@ int PacketBuffer::Read(void* buffer, int size, const ProtocolStream& client, Con
   if (size <= 0) return -1;
   const auto wants_more = [&] {
     return bytes_.size() - handed_out_ < static_cast<size_t>(size) && !failed_ &&
-           client.status() != ProtocolStream::Status::kFinished;
+           !client.is_finished();
   };
   if (wants_more()) {
     bytes_.erase(0, handed_out_);

@@ -17,8 +17,8 @@ class PacketBuffer {
   bool AddPadded(std::string_view packet, size_t packet_size);
 
   // ProtocolStream::Read. What is left over comes first; as long as there is room for more and
-  // the client's status isn't kFinished, `receive` is called. It adds a packet or changes the
-  // status, and answers false for a failure. That is final, and is told when no bytes are left.
+  // the client isn't finished, `receive` is called. It adds a packet or finishes the client, and
+  // answers false for a failure. That is final, and is told when no bytes are left.
   // Only the first byte is waited for: further packets are taken if the connection has them.
   int Read(void* buffer, int size, const ProtocolStream& client, Connection* connection,
            const std::function<bool()>& receive);

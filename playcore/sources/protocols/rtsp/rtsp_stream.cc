@@ -20,8 +20,7 @@ bool RtspStream::Start() {
   } else if (channel_.Connect(options_)) {  // anew: so far it has taken us for another player
     session = std::make_unique<WmsSession>(&channel_, &buffer_);
   }
-  status_ = session ? session->Start() : Status::kFailed;
-  if (status_ != Status::kStreaming) return false;
+  if (!session || !session->Start()) return false;
   size_ = session->size();
   session_ = std::move(session);
   return true;
@@ -50,9 +49,8 @@ int RtspStream::Read(void* buffer, int size) {
 }
 
 bool RtspStream::ReceivePacket() {
-  const Status status = session_->ReceivePacket();
-  if (status == Status::kFailed) return false;
-  status_ = status;
+  if (!session_->ReceivePacket()) return false;
+  is_finished_ = session_->is_finished();
   size_ = session_->size();
   return true;
 }

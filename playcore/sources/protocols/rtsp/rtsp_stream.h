@@ -18,7 +18,7 @@ class RtspStream : public ProtocolStream {
   bool Start() override;
   int Read(void* buffer, int size) override;
   bool IsIncomplete(int64_t received) const override {
-    return status_ != Status::kFinished && session_ && session_->LacksData(received);
+    return !is_finished_ && session_ && session_->LacksData(received);
   }
 
  private:

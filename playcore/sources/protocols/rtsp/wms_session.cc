@@ -33,11 +33,9 @@ bool IsEndOfEntry(const RtspMessage& message) {
 
 }  // namespace
 
-RtspSession::Status WmsSession::Start() {
+bool WmsSession::Start() {
   const auto description = channel_->Ask("DESCRIBE", channel_->url(), {kUserAgent, kSupported});
-  if (!description) return Status::kFailed;
-  return description->IsSuccess() && PlayEntry(Sdp::Parse(description->body)) ? Status::kStreaming
-                                                                              : Status::kStarting;
+  return description && description->IsSuccess() && PlayEntry(Sdp::Parse(description->body));
 }
 
 bool WmsSession::PlayEntry(const Sdp& sdp) {
@@ -74,15 +72,13 @@ bool WmsSession::SetUp(const Sdp& sdp, const std::vector<AsfStream>& streams,
   return channel_->Ask("SETUP", url, {kSupported, kTransport}).has_value();
 }
 
-RtspSession::Status WmsSession::ReceivePacket() {
+bool WmsSession::ReceivePacket() {
   while (const std::optional<RtspMessage> message = channel_->Next()) {
-    if (message->kind == RtspMessage::kMedia) {
-      return AddPacket(message->body) ? Status::kStreaming : Status::kFailed;
-    }
+    if (message->kind == RtspMessage::kMedia) return AddPacket(message->body);
     if (IsEndOfEntry(*message)) return AwaitNextEntry();
     channel_->Answer(*message);
   }
-  return Status::kFailed;
+  return false;
 }
 
 bool WmsSession::AddPacket(std::string_view rtp) {
@@ -95,17 +91,17 @@ bool WmsSession::AddPacket(std::string_view rtp) {
   return true;
 }
 
-RtspSession::Status WmsSession::AwaitNextEntry() {
+bool WmsSession::AwaitNextEntry() {
   const auto deadline = base::TimeTicks::Now() + base::TimeDelta::FromSeconds(kSecondsForAnnounce);
   std::optional<RtspMessage> message;
   do {  // the answer to a keep-alive may still be on its way
     message = channel_->Next(deadline - base::TimeTicks::Now());
   } while (message && message->kind == RtspMessage::kReply);
-  if (!message || message->kind != RtspMessage::kAnnounce) return Status::kFinished;
-  channel_->Answer(*message);
-  if (!PlayEntry(Sdp::Parse(message->body))) return Status::kFinished;
-  size_ = 0;
-  return Status::kNewHeader;
+  const bool is_announced = message && message->kind == RtspMessage::kAnnounce;
+  if (is_announced) channel_->Answer(*message);
+  is_finished_ = !is_announced || !PlayEntry(Sdp::Parse(message->body));
+  if (!is_finished_) size_ = 0;
+  return true;
 }
 
 }  // namespace playcore

@@ -12,8 +12,8 @@ class WmsSession : public RtspSession {
  public:
   using RtspSession::RtspSession;
 
-  Status Start() override;
-  Status ReceivePacket() override;
+  bool Start() override;
+  bool ReceivePacket() override;
 
  private:
   // From SETUP to PLAY. The entry's header is in the buffer then.
@@ -21,7 +21,7 @@ class WmsSession : public RtspSession {
   // Of the chosen one, if there are any streams. The fallback serves when the SDP lacks it.
   bool SetUp(const Sdp& sdp, const std::vector<AsfStream>& streams, const char* fallback_control);
   bool AddPacket(std::string_view rtp);
-  Status AwaitNextEntry();
+  bool AwaitNextEntry();
 
   size_t packet_size_ = 0;
   int64_t packet_count_ = 0;

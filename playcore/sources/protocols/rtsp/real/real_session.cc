@@ -22,22 +22,22 @@ constexpr uint8_t kKeyPacketFlag = 2;
 
 }  // namespace
 
-RtspSession::Status RealSession::Start() {
+bool RealSession::Start() {
   const auto reply = channel_->Ask(
       "DESCRIBE", channel_->url(),
       {"Accept: application/sdp", kRealUserAgent, "Require: com.real.retain-entity-for-setup",
        "Bandwidth: " + std::to_string(kBandwidth), "Language: en-US", "RegionData: 0",
        kRealClientId, kRealGuid, "SupportsMaximumASMBandwidth: 1"});
-  if (!reply || !reply->IsSuccess() || reply->body.empty()) return Status::kStarting;
+  if (!reply || !reply->IsSuccess() || reply->body.empty()) return false;
   const auto description = RealDescription::From(Sdp::Parse(reply->body), kBandwidth);
   const auto headers = description ? BuildRmHeaders(*description) : std::nullopt;
   if (!headers || !SetUp(*description, reply->head.FindHeader("ETag").value_or("")) ||
       !Play(*description)) {
-    return Status::kStarting;
+    return false;
   }
   buffer_->Add(headers->bytes);
   size_ = headers->data_size;
-  return Status::kStreaming;
+  return true;
 }
 
 bool RealSession::SetUp(const RealDescription& description, const std::string& entity_tag) {
@@ -58,34 +58,35 @@ bool RealSession::Play(const RealDescription& description) {
   return reply && reply->IsSuccess();
 }
 
-RtspSession::Status RealSession::ReceivePacket() {
+bool RealSession::ReceivePacket() {
   while (const std::optional<RtspMessage> message = channel_->Next()) {
     if (message->kind == RtspMessage::kMedia) return AddPacket(message->body);
     channel_->Answer(*message);
   }
-  return Status::kFailed;
+  return false;
 }
 
-RtspSession::Status RealSession::AddPacket(std::string_view rdt) {
+bool RealSession::AddPacket(std::string_view rdt) {
   base::BigEndianReader fields(rdt);
   base::BigEndianReader control(rdt);
   if ((control.Number<uint8_t>() & ~kSecondStreamFlag) != kDataFlags) {
-    if (control.Skip(1).Number<uint8_t>() == kStreamEndType) return Status::kFinished;
+    is_finished_ = control.Skip(1).Number<uint8_t>() == kStreamEndType;
+    if (is_finished_) return true;
     fields.Skip(kControlPacketSize);
   }
   const int stream = fields.Number<uint8_t>() & kSecondStreamFlag ? 1 : 0;
   const bool may_be_key = (fields.Skip(2).Number<uint8_t>() & 1) == 0;
   const auto time_stamp = fields.Number<uint32_t>();
-  if (!fields.Skip(2).ok()) return Status::kFailed;
+  if (!fields.Skip(2).ok()) return false;
 
   const bool is_key = may_be_key && last_key_packet_ != std::pair(time_stamp, stream);
   if (is_key) last_key_packet_ = {time_stamp, stream};
   base::BigEndianWriter packet;
   packet.U16(0).U16(kPacketHeaderSize + fields.rest().size()).U16(stream).U32(time_stamp);
   packet.U8(0).U8(is_key ? kKeyPacketFlag : 0).Bytes(fields.rest());
-  if (!packet.ok()) return Status::kFailed;
+  if (!packet.ok()) return false;
   buffer_->Add(packet.bytes());
-  return Status::kStreaming;
+  return true;
 }
 
 }  // namespace playcore

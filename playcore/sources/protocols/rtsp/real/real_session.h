@@ -20,8 +20,8 @@ class RealSession : public RtspSession {
  public:
   using RtspSession::RtspSession;
 
-  Status Start() override;
-  Status ReceivePacket() override;
+  bool Start() override;
+  bool ReceivePacket() override;
   // The estimate leaves out the packets' headers, so half a song may reach it.
   bool LacksData(int64_t) const override { return size_ > 0; }
 
@@ -29,7 +29,7 @@ class RealSession : public RtspSession {
   // The first two streams.
   bool SetUp(const RealDescription& description, const std::string& entity_tag);
   bool Play(const RealDescription& description);
-  Status AddPacket(std::string_view rdt);
+  bool AddPacket(std::string_view rdt);
 
   std::optional<std::pair<uint32_t, int>> last_key_packet_;  // its time stamp and stream
 };
