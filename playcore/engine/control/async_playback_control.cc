@@ -8,7 +8,6 @@
 #include "playcore/common/structured_exception.h"
 #include "playcore/engine/devices/output_volume.h"
 #include "playcore/engine/graph/create_media_source.h"
-#include "playcore/include/player_settings.h"
 
 namespace playcore {
 namespace {
@@ -68,8 +67,7 @@ void AsyncPlaybackControl::Open(const OpenRequest& request) {
 void AsyncPlaybackControl::OpenTask(MediaSource* source, const OpenRequest& request) {
   if (--pending_opens_ > 0) return;  // a later open waits
   cookie_ = request.cookie;
-  ++renderer_;
-  retries_ = {};
+  recovery_ = MakeRecovery();
   ticks_ = 0;
   told_duration_ = 0;
   ResetPlaybackState();
@@ -104,12 +102,20 @@ HRESULT AsyncPlaybackControl::OpenGraph(MediaSource* source, const OpenRequest& 
   }
   notifier_ = MediaEventNotifier::Create(control_.graph(), runner_,
                                          [this](LONG code, intptr_t param1, intptr_t param2) {
-                                           return HandleMediaEvent({code, param1, param2});
+                                           return HandleMediaEvent(code, param1, param2);
                                          });
   if (!notifier_) return E_FAIL;
 
   scoped_refptr<IBufferingControl> buffering = control_.GetBufferingControl();
-  if (buffering) buffering->SetListener(this);
+  if (buffering) {
+    wait_ = DataWait::Create(buffering, runner_,
+                             {.begin = [this] { return OnDataWaitBegin(); },
+                              .over = [this] { OnDataWaitOver(); },
+                              .progress =
+                                  [this](int64_t percent) {
+                                    Notify(PlaybackNotification::kBufferingPercent, percent);
+                                  }});
+  }
   std::optional<int> track;
   {
     base::AutoLock hold(lock_);
@@ -123,7 +129,6 @@ HRESULT AsyncPlaybackControl::OpenGraph(MediaSource* source, const OpenRequest& 
   control_.PauseGraph();
   control_.HoldOutput(true);
   paused_ = true;
-  buffering_ = false;
   return S_OK;
 }
 
@@ -150,19 +155,15 @@ bool AsyncPlaybackControl::IsCutOff(const MediaSource* source) const {
 
 void AsyncPlaybackControl::ResetPlaybackState() {
   progress_timer_.Stop();
-  buffering_timer_.Stop();
-  buffering_ = false;
   notifier_ = nullptr;
   playing_source_ = nullptr;
+  if (wait_) wait_->End();
+  wait_ = nullptr;
   scoped_refptr<IMediaSeeking> seeking;
   scoped_refptr<IBufferingControl> buffering;
-  {
-    base::AutoLock hold(lock_);
-    std::swap(opened_.seeking, seeking);
-    std::swap(opened_.buffering, buffering);
-  }
-  // Its graph may outlive the engine while it fades out.
-  if (buffering) buffering->SetListener(nullptr);
+  base::AutoLock hold(lock_);
+  std::swap(opened_.seeking, seeking);
+  std::swap(opened_.buffering, buffering);
 }
 
 // ---- Playing
@@ -173,7 +174,7 @@ void AsyncPlaybackControl::Play() {
 
 void AsyncPlaybackControl::PlayTask() {
   paused_ = false;
-  if (buffering_) {
+  if (!ShouldRun()) {
     Emit(PlaybackState::kPlaying);  // the graph runs when enough has arrived
   } else if (SUCCEEDED(control_.Run())) {
     control_.HoldOutput(false);
@@ -192,8 +193,9 @@ void AsyncPlaybackControl::Pause() {
 
 void AsyncPlaybackControl::PauseTask() {
   paused_ = true;
-  if (!buffering_) control_.HoldOutput(true);
-  if (buffering_ || SUCCEEDED(control_.Pause())) {
+  const bool is_still = IsWaitingForData();
+  if (!is_still) control_.HoldOutput(true);
+  if (is_still || SUCCEEDED(control_.Pause())) {
     Emit(PlaybackState::kPaused);
   } else {
     control_.HoldOutput(false);
@@ -283,7 +285,7 @@ void AsyncPlaybackControl::SetFadingDuration(int fade_in, int fade_out) {
 
 void AsyncPlaybackControl::ResetPlayingAudioRenderer() {
   Post(FROM_HERE, [this] {
-    if (control_.ResetAudioRenderer(/*run=*/!paused_ && !buffering_)) ++renderer_;
+    if (control_.ResetAudioRenderer(ShouldRun())) recovery_->DropRetries();
   });
 }
 
@@ -352,27 +354,15 @@ scoped_refptr<IMediaErrorEventSink> AsyncPlaybackControl::error_listener() const
 
 // ---- Events of the graph
 
-bool AsyncPlaybackControl::HandleMediaEvent(const MediaEvent& event) {
-  switch (event.code) {
+bool AsyncPlaybackControl::HandleMediaEvent(LONG code, intptr_t param1, intptr_t param2) {
+  switch (code) {
     case EC_COMPLETE:
       if (control_.IsSeekPending()) return true;  // it plays on from there
       OnComplete();
       return false;
     case EC_USERABORT:
     case EC_ERRORABORT:
-    case EC_SNDDEV_OUT_ERROR: {
-      const int limit = PlayerSettings::GetInstance()->GetRetryLimit();
-      const bool retry = limit < 0 || ++retries_.failures < limit;
-      if (retry) {
-        PostRetry(event);
-      } else {
-        GiveUp(event);
-        if (auto listener = error_listener()) {
-          listener->OnPlaybackFailure(cookie_, event.code, event.param1, event.param2);
-        }
-      }
-      return retry;
-    }
+    case EC_SNDDEV_OUT_ERROR: return recovery_->OnFailure({code, param1, param2});
     default: return true;
   }
 }
@@ -389,46 +379,29 @@ void AsyncPlaybackControl::OnComplete() {
   Emit(PlaybackState::kEnded);
 }
 
-void AsyncPlaybackControl::PostRetry(const MediaEvent& event) {
-  Post(FROM_HERE, [this, event, renderer = renderer_] {
-    if (renderer == renderer_) RetryOpen(event);
-  });
+std::shared_ptr<DeviceRecovery> AsyncPlaybackControl::MakeRecovery() {
+  return std::make_shared<DeviceRecovery>(
+      cookie_, slow_recovery_, runner_,
+      DeviceRecovery::Actions{.try_once = [this] { return RecoverSound(); },
+                              .give_up = [this](LONG code) { GiveUp(code); },
+                              .listener = [this] { return error_listener(); }});
 }
 
-// Without a pause and without an end, until the device is back. Other commands
-// get their turn in between; after a stop there is nothing left to recover.
-void AsyncPlaybackControl::RetryOpen(const MediaEvent& event) {
-  if (retries_.start.is_null()) retries_.start = base::TimeTicks::Now();
-  if (auto listener = error_listener()) {
-    listener->OnPlaybackFailure(cookie_, event.code, event.param1, event.param2);
+PlaybackControl::Recovery AsyncPlaybackControl::RecoverSound() {
+  const PlaybackControl::Recovery result = control_.RecoverAudioRenderer();
+  if (result != PlaybackControl::Recovery::kWorked) return result;
+  if (!ShouldRun()) {
+    control_.PauseGraph();
+  } else if (!progress_timer_.IsRunning()) {
+    OnPlaying();  // Play had no device to begin with
   }
-  switch (control_.RecoverAudioRenderer()) {
-    case PlaybackControl::Recovery::kHopeless: return GiveUp(event);
-    case PlaybackControl::Recovery::kFailed: PostRetry(event); break;
-    case PlaybackControl::Recovery::kWorked:
-      if (paused_ || buffering_) {
-        control_.PauseGraph();
-      } else if (!progress_timer_.IsRunning()) {
-        OnPlaying();  // Play had no device to begin with
-      }
-      break;
-  }
-  TellOfRecovery();
+  return result;
 }
 
-void AsyncPlaybackControl::TellOfRecovery() {
-  const bool is_slow = base::TimeTicks::Now() - retries_.start > slow_recovery_;
-  const bool first = !std::exchange(retries_.told_start, true);
-  const bool first_slow = is_slow && !std::exchange(retries_.told_slow, true);
-  auto listener = error_listener();
-  if (listener && first) listener->OnRecoveryStarted(cookie_);
-  if (listener && first_slow) listener->OnRecoverySlow(cookie_);
-}
-
-void AsyncPlaybackControl::GiveUp(const MediaEvent& event) {
+void AsyncPlaybackControl::GiveUp(LONG code) {
   ResetPlaybackState();
   control_.Stop();
-  Errors()->Report(cookie_, kGeneral, static_cast<uint32_t>(event.code), 1);
+  Errors()->Report(cookie_, kGeneral, static_cast<uint32_t>(code), 1);
 }
 
 // ---- Progress
@@ -471,64 +444,25 @@ void AsyncPlaybackControl::CheckDuration() {
 
 // ---- Waiting for data
 
-HRESULT AsyncPlaybackControl::QueryInterface(REFIID iid, void** out) {
-  if (!out) return E_POINTER;
-  *out = nullptr;
-  return E_NOINTERFACE;
-}
-
-void AsyncPlaybackControl::BufferingStarted() {
-  Post(FROM_HERE, [this] { BufferingStartedTask(); });
-}
-
-void AsyncPlaybackControl::BufferingStopped() {
-  Post(FROM_HERE, [this] { BufferingStoppedTask(); });
-}
-
-void AsyncPlaybackControl::BufferingStartedTask() {
-  bool has_source;
-  {
-    base::AutoLock hold(lock_);
-    has_source = source_ != nullptr;
-  }
-  if (!opened_.buffering || !has_source) {
+bool AsyncPlaybackControl::OnDataWaitBegin() {
+  if (IsCutOff(playing_source_.get())) {
     Emit(PlaybackState::kBufferingDone);
-    buffering_ = false;
-    return;
+    return false;
   }
   control_.PauseGraph();
   control_.HoldOutput(true);
-  highest_percent_ = 0;
-  buffering_ = true;
   awaiting_first_position_ = true;
   progress_timer_.Stop();
-  buffering_timer_.Start(FROM_HERE, base::TimeDelta::FromMilliseconds(100),
-                         [this] { OnBufferingTimer(); });
+  return true;
 }
 
-void AsyncPlaybackControl::OnBufferingTimer() {
-  if (!opened_.buffering) {
-    buffering_timer_.Stop();
-    return;
-  }
-  int64_t target = opened_.buffering->GetBufferingDuration();
-  if (target <= 0) return;
-  int64_t percent = opened_.buffering->GetBufferedDuration() * 100 / target;
-  if (percent >= 100) return;  // the splitter tells the end of the wait
-  highest_percent_ = std::max(highest_percent_, percent);
-  Notify(PlaybackNotification::kBufferingPercent, highest_percent_);
-}
-
-void AsyncPlaybackControl::BufferingStoppedTask() {
-  if (!buffering_) return;
-  buffering_ = false;
-  buffering_timer_.Stop();
-  if (paused_) {
-    Emit(PlaybackState::kBufferingDone);
-    control_.HoldOutput(true);
-  } else {
+void AsyncPlaybackControl::OnDataWaitOver() {
+  if (ShouldRun()) {
     control_.Run();
     RestartProgressTimer();  // which tells when the sound moves on
+  } else {
+    Emit(PlaybackState::kBufferingDone);
+    control_.HoldOutput(true);
   }
 }
 

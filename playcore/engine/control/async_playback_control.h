@@ -11,6 +11,8 @@
 #include "platform/base/lock.h"
 #include "platform/base/timer.h"
 #include "playcore/common/se_translated_thread.h"
+#include "playcore/engine/control/data_wait.h"
+#include "playcore/engine/control/device_recovery.h"
 #include "playcore/engine/control/media_event_notifier.h"
 #include "playcore/engine/control/open_request.h"
 #include "playcore/engine/control/playback_control.h"
@@ -23,9 +25,8 @@
 
 namespace playcore {
 
-// One thread at a time gives commands. The player object owns the engine:
-// references that others take on its listener face count nothing.
-class AsyncPlaybackControl final : public IBufferingEventListener {
+// One thread at a time gives commands.
+class AsyncPlaybackControl {
  public:
   explicit AsyncPlaybackControl(PlaybackEvents* events);
   // Stops without a fade, and waits for the engine's thread: it can't be called there.
@@ -79,13 +80,6 @@ class AsyncPlaybackControl final : public IBufferingEventListener {
   // When a recovery counts as slow. Before the first open.
   void set_slow_recovery(base::TimeDelta span) { slow_recovery_ = span; }
 
-  // IBufferingEventListener, on the splitter's threads.
-  HRESULT QueryInterface(REFIID iid, void** out) override;
-  ULONG AddRef() override { return 1; }
-  ULONG Release() override { return 1; }
-  void BufferingStarted() override;
-  void BufferingStopped() override;
-
  private:
   friend class SystemVolumeTest;
 
@@ -117,29 +111,24 @@ class AsyncPlaybackControl final : public IBufferingEventListener {
   void ApplyVolume();
   void ResetPlaybackState();
 
-  // An event that ends the playback, or interrupts it.
-  struct MediaEvent {
-    LONG code;
-    intptr_t param1;
-    intptr_t param2;
-  };
+  bool IsWaitingForData() const { return wait_ && wait_->is_waiting(); }
+  // Whether the graph is to run.
+  bool ShouldRun() const { return !paused_ && !IsWaitingForData(); }
+  bool OnDataWaitBegin();
+  void OnDataWaitOver();
+
   // False when no more events are wanted.
-  bool HandleMediaEvent(const MediaEvent& event);
+  bool HandleMediaEvent(LONG code, intptr_t param1, intptr_t param2);
   void OnComplete();
-  void PostRetry(const MediaEvent& event);
-  void RetryOpen(const MediaEvent& event);
-  void TellOfRecovery();
-  void GiveUp(const MediaEvent& event);
+  std::shared_ptr<DeviceRecovery> MakeRecovery();
+  PlaybackControl::Recovery RecoverSound();
+  void GiveUp(LONG code);
 
   void SystemVolumeTask();
 
   void RestartProgressTimer();
   void OnProgressTimer();
   void CheckDuration();
-
-  void BufferingStartedTask();
-  void BufferingStoppedTask();
-  void OnBufferingTimer();
 
   void Emit(PlaybackState state) { events_->OnPlaybackState(cookie_, state); }
   void Notify(PlaybackNotification notification, int64_t value) {
@@ -169,24 +158,13 @@ class AsyncPlaybackControl final : public IBufferingEventListener {
   PlaybackControl control_;
   scoped_refptr<MediaSource> playing_source_;  // from the open to the end
   std::unique_ptr<MediaEventNotifier> notifier_;
+  scoped_refptr<DataWait> wait_;              // of the medium that is open; may be null
+  std::shared_ptr<DeviceRecovery> recovery_;  // of the open that ran last
+  base::TimeDelta slow_recovery_ = base::TimeDelta::FromSeconds(5);
   base::Timer progress_timer_;
-  base::Timer buffering_timer_;
   bool paused_ = true;
-  bool buffering_ = false;
-  int64_t highest_percent_ = 0;
   int ticks_ = 0;  // of the progress timer, since the last look at the duration
   int64_t told_duration_ = 0;
-
-  // The attempts to go on after failures of the open that ran last.
-  struct Retries {
-    int failures = 0;
-    base::TimeTicks start;  // null before the first one
-    bool told_start = false;
-    bool told_slow = false;
-  };
-  Retries retries_;
-  int renderer_ = 0;  // counts what makes older retries pointless
-  base::TimeDelta slow_recovery_ = base::TimeDelta::FromSeconds(5);
 
   // The progress timer tells of the first movement after a wait for data.
   bool awaiting_first_position_ = true;

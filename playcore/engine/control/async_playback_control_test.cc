@@ -95,36 +95,42 @@ TEST(AsyncPlaybackControl, SplitsTheVolumeBetweenRendererAndAmplifier) {
   EXPECT_THAT(events.TakeUpTo("volume 80"), ElementsAre("volume 150", "volume 0", "volume 80"));
 }
 
-TEST(AsyncPlaybackControl, WaitsForData) {
-  Events events;
-  AsyncPlaybackControl control(&events);
-  control.Open(RequestForTone());
-  control.BufferingStarted();
-  EXPECT_THAT(events.TakeUpTo("waiting"), ElementsAre("opening", "opened", "waiting"));
-  control.Play();
-  control.Pause();
-  control.BufferingStopped();
-  EXPECT_THAT(events.TakeUpTo("buffering done"),
-              ElementsAre("playing", "paused", "buffering done"));
-  control.Play();
-  events.TakeUpTo("ended");
+// Of a download of three seconds only half a second has come at first.
+class SlowDownload : public testing::Test {
+ protected:
+  SlowDownload() {
+    OpenRequest request;
+    request.peer_stream =
+        zenmo::Make<test::HostDownload>(song_, [this] { return arrived_.load(); });
+    control_.Open(request);
+  }
 
-  control.BufferingStarted();  // too late
-  EXPECT_THAT(events.TakeUpTo("buffering done"), ElementsAre("buffering done"));
+  const std::string song_ = test::ReadFile(
+      test::MakeMedia("three_seconds.wav", "-f lavfi -i sine=440:r=44100:d=3 -c:a pcm_s16le"));
+  std::atomic<int64_t> arrived_{std::ssize(song_) / 6};
+  Events events_;
+  AsyncPlaybackControl control_{&events_};
+};
+
+TEST_F(SlowDownload, IsWaitedFor) {
+  EXPECT_THAT(events_.TakeUpTo("waiting"), ElementsAre("opening", "opened", "waiting"));
+  control_.Play();
+  control_.Pause();
+  EXPECT_THAT(events_.TakeUpTo("paused"), ElementsAre("playing", "paused"));
+  arrived_ = std::ssize(song_);
+  EXPECT_THAT(events_.TakeUpTo("buffering done"), ElementsAre("buffering done"));
+  control_.Play();
+  EXPECT_EQ(events_.TakeUpTo("ended").back(), "ended");
 }
 
-TEST(AsyncPlaybackControl, PlaysNothingAfterAStopInAWaitForData) {
-  Events events;
-  AsyncPlaybackControl control(&events);
-  control.Open(RequestForTone());
-  control.BufferingStarted();
-  events.TakeUpTo("waiting");
-  control.Stop();
-  events.TakeUpTo("stopped");
-  control.Play();
-  control.Pause();
-  control.Stop();
-  EXPECT_THAT(events.TakeUpTo("stopped"), ElementsAre("stopped"));
+TEST_F(SlowDownload, PlaysNothingAfterAStop) {
+  events_.TakeUpTo("waiting");
+  control_.Stop();
+  events_.TakeUpTo("stopped");
+  control_.Play();
+  control_.Pause();
+  control_.Stop();
+  EXPECT_THAT(events_.TakeUpTo("stopped"), ElementsAre("stopped"));
 }
 
 class ErrorListener : public zenmo::Implements<IMediaErrorEventSink> {
