@@ -15,7 +15,9 @@ namespace {
 std::string ToMarkedUtf16(std::wstring_view text) { return "\xFF\xFE" + base::WideToUTF16LE(text); }
 
 bool ConvertGbkFile(const base::FilePath& path, std::string (*encode)(std::wstring_view)) {
-  const base::ScopedFD file = OpenWithoutSharing(path, O_RDWR);
+  // Once: the link may lead elsewhere by the end.
+  const base::FilePath target = BehindLinks(path);
+  const base::ScopedFD file = OpenWithoutSharing(target, O_RDWR);
   const off_t size = file.is_valid() ? lseek(file.get(), 0, SEEK_END) : -1;
   if (size < 0) return false;
   std::string bytes(size, '\0');
@@ -26,7 +28,7 @@ bool ConvertGbkFile(const base::FilePath& path, std::string (*encode)(std::wstri
   const std::wstring text = zenmo::FromGbk(bytes);
   // Bad bytes become U+FFFD, which the code page lacks. Without a converter nothing comes.
   if (text.find(L'\uFFFD') != text.npos || text.empty() != bytes.empty()) return false;
-  return base::ReplaceFile(BehindLinks(path), encode(text));
+  return base::ReplaceFile(target, encode(text));
 }
 
 }  // namespace

@@ -28,10 +28,11 @@ bool TrimIniSection(const base::FilePath& file, std::wstring_view section) {
   constexpr size_t kTooManyLines = 100;
   constexpr size_t kKeptLines = 51;
   if (file.empty() || section.empty()) return false;
-  std::vector<std::wstring> lines = GetPrivateProfileSection(section, file);
+  const base::FilePath target = BehindLinks(file);
+  std::vector<std::wstring> lines = GetPrivateProfileSection(section, target);
   if (lines.size() < kTooManyLines) return true;
   lines.erase(lines.begin(), lines.end() - kKeptLines);
-  return WritePrivateProfileSection(section, lines, BehindLinks(file));
+  return WritePrivateProfileSection(section, lines, target);
 }
 
 }  // namespace setupaid
