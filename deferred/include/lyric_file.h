@@ -2,8 +2,9 @@
 //
 // A KRC file is "krc", a byte of any value, and a zlib stream behind a scramble that
 // zenmo::ApplyScrambleKey (common/scramble.h) takes off, from the fifth byte on. Its text is
-// UTF-8 of 204,800 bytes at most. Behind tags such as "[ti:Title]" comes a line for each of the
-// lyric's, with its start and duration; those of a word count from the line's start:
+// UTF-8, often behind a byte-order mark, of 204,800 bytes at most. Behind tags such as
+// "[ti:Title]" comes a line for each of the lyric's, with its start and duration; those of a word
+// count from the line's start:
 //
 //   [12000,2500]<0,300,0>Hel<300,2200,0>lo
 //

@@ -18,8 +18,8 @@
 //      C::kHttpReply brings the same "serialID", the page as its body, and the server's status as
 //      "responseCode". "result" is a zenmo::NetworkError: kOk for an answer of any status,
 //      kNotRunning while the core still starts, kHttpFailed when nobody answers.
-//      An https:// page takes "type" 95, once the core runs. There "result" is a
-//      zenmo_network::HttpCompletion's: 7 is also a refused connection.
+//      An https:// page takes "type" 95, once such an answer has shown that the core runs. There
+//      "result" is a zenmo_network::HttpCompletion's: 7 is also a refused connection.
 // The service ends when the channel of any session is closed, also for its other hosts.
 #pragma once
 
