@@ -11,12 +11,14 @@
 //   TransmissionType   0 plain, 2 scrambled frames both ways, 3 gzip
 //   flags              what to diagnose: 1 web pages, 2 services, 4 peers, 8 the machine, 16 a
 //                      test login with it, 32 a cloud download; 0 is all
-//   net_detect_config  with what:
+//   net_detect_config  with what; nothing starts unless all four objects and the list are there:
 //       {"www": {"url_list": [{"url": "http://..."}]}, "cloud_download": {"url": ...},
 //        "p2p": {"hash": (hexadecimal)}, "zenmo_service": {"lyric_service_search_url",
 //        "lyric_service_download_url", "lyric_service_song_name", "lyric_service_song_hash",
 //        "lyric_service_song_duration", "song_search_url", "song_search_keyword",
 //        "http_login_url", "app_id", "app_key", "public_key"}}
+//                      The two keys are cipher text in hexadecimal digits, of DesCbcEncrypt
+//                      (common/des.h) with the settings LOGIN_DES_KEY and LOGIN_DES_VECTOR
 //
 // A number marked * has 64 bits and travels as text: "7".
 #pragma once
