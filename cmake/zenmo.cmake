@@ -110,7 +110,8 @@ function(zenmo_test name)
   add_dependencies(tests ${name})
   gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST
                        PROPERTIES LABELS ${room} TIMEOUT 480)
-  set_property(DIRECTORY APPEND PROPERTY TEST_INCLUDE_FILES ${CMAKE_SOURCE_DIR}/cmake/run_alone.cmake)
+  set_property(DIRECTORY APPEND PROPERTY
+               TEST_INCLUDE_FILES ${CMAKE_SOURCE_DIR}/cmake/run_alone.cmake)
 endfunction()
 
 # What every module holds.
