@@ -26,7 +26,7 @@ int FileMixControl::RecordData(const void* samples, int frames, int bytes_per_sa
                                int sample_rate, int64_t) {
   const auto block = StereoBlock::Copy(samples, frames, bytes_per_sample, channels, sample_rate);
   if (!block || !thread_.IsOpen()) return -1;
-  const std::optional<Voice> voice = Place(block);
+  const std::optional<Voice> voice = Accept(block);
   if (!voice) return 0;
   return thread_.Post("FileMixControl::RecordData", [this, voice] { Write(*voice); }) ? 0 : -1;
 }

@@ -58,7 +58,7 @@ class IMixControl : public IRecordCallback, public BranchCallback {
     int64_t duration() const { return block->frames() * kUnitsPerSecond / block->sample_rate; }
   };
   // On the capture thread. Nothing while the recording isn't active.
-  std::optional<Voice> Place(std::shared_ptr<StereoBlock> block) {
+  std::optional<Voice> Accept(std::shared_ptr<StereoBlock> block) {
     const bool resumes = std::exchange(resumes_, !active_);
     if (!active_) return std::nullopt;
     return Voice{std::move(block), get_song_time_(), resumes};

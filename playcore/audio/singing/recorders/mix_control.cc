@@ -60,7 +60,7 @@ int MixControl::RecordData(const void* samples, int frames, int bytes_per_sample
                            int sample_rate, int64_t) {
   const auto block = StereoBlock::Copy(samples, frames, bytes_per_sample, channels, sample_rate);
   if (!block || !thread_.IsOpen()) return -1;
-  const std::optional<Voice> voice = Place(block);
+  const std::optional<Voice> voice = Accept(block);
   if (!voice) return 0;
   return thread_.Post("MixControl::RecordData", [this, voice] { AddVoice(*voice); }) ? 0 : -1;
 }
@@ -89,14 +89,13 @@ void MixControl::Stop() {
 
 void MixControl::AddVoice(const Voice& voice) {
   if (voice.song) BringToItsPlace(voice);
-  if (voice.block->frames() == 0) return;
-  Mix();
-  AppendVoice(voice_resampler_.Convert(*voice.block));
-  Mix();
+  if (voice.block->frames() > 0) AppendVoice(voice_resampler_.Convert(*voice.block));
 }
 
 void MixControl::AppendVoice(std::span<const int16_t> samples) {
+  Mix();
   Append(samples, &voice_, [this](int bytes) { EncodeVoiceAlone(bytes); });
+  Mix();
 }
 
 void MixControl::BringToItsPlace(const Voice& voice) {
@@ -105,7 +104,9 @@ void MixControl::BringToItsPlace(const Voice& voice) {
   const int64_t end = TimeOf(*next_frame_ + voice_.Used() / StereoBlock::kFrameBytes) + length;
   const int64_t missing = placer_.Correct(end, length, *voice.song, voice.resumes);
   if (missing < 0) voice.block->DropFirst(-missing);
-  if (missing > 0) AppendVoice(Silence(FrameAt(missing)));
+  for (int64_t frames = FrameAt(missing); frames > 0; frames -= kSampleRate) {
+    AppendVoice(Silence(std::min<int64_t>(frames, kSampleRate)));
+  }
 }
 
 void MixControl::SkipTo(int64_t frame) {

@@ -67,9 +67,8 @@ class MixControl final : public IMixControl {
   zenmo::RingBuffer music_{kBufferBytes};
   BlockResampler voice_resampler_{kSampleRate};
   BlockResampler music_resampler_{kSampleRate};
-  bool awaits_music_ = true;  // since the recording began
-  // Of the song, at 44,100 Hz: what is written next.
-  std::optional<int64_t> next_frame_;
+  bool awaits_music_ = true;           // whose first block is placed by its time
+  std::optional<int64_t> next_frame_;  // of the song: what is written next
   VoicePlacer placer_;
   FadeIn fade_;
   ClosableThread thread_{"Audio Mixer"};
