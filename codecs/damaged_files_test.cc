@@ -222,7 +222,7 @@ TEST(DamagedFiles, SmallOnesCostLittle) {
     return Mp4Box("----", Mp4Box("mean", Big(0, 4)) + Mp4Box("name", Big(0, 4) + name) +
                               Mp4Box("data", Big(1, 4) + Big(0, 4) + "x"));
   });
-  const std::string handler = Mp4Box("hdlr", Big(0, 8) + "mdirappl" + Big(0, 9));
+  const std::string handler = Mp4Box("hdlr", Big(0, 8) + "mdirappl" + std::string(9, '\0'));
   const std::string edit = Big(0x7FFFFF, 4) + Big(0, 4) + Big(1 << 16, 4);
   std::string edits;
   for (int i = 0; i < 4000; ++i) edits += edit;

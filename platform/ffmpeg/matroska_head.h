@@ -88,16 +88,18 @@ struct MatroskaHead {
       ForEachChild(io, tag, kSimpleTag, [&](const Element&) { ++tags; });
     });
   }
-  // What stands behind the first cluster, by the file's list of its parts.
+  // What stands behind the first cluster, by the file's list of its parts. libavformat reads no
+  // more of them either.
   void CountBehind(AVIOContext* io, int64_t cluster, const Element& seek_head,
                    const Element& segment) {
+    int parts_left = 64;
     ForEachChild(io, seek_head, kSeek, [&](const Element& seek) {
       ForEachChild(io, seek, kSeekPosition, [&](const Element& position) {
         uint64_t place = 0;
         for (int64_t at = position.data; at < position.end; ++at) place = place << 8 | avio_r8(io);
         const uint64_t size = segment.end - segment.data;
         const int64_t at = segment.data + static_cast<int64_t>(std::min(place, size));
-        if (at > cluster) Count(io, ReadElement(io, at, segment.end));
+        if (at > cluster && parts_left-- > 0) Count(io, ReadElement(io, at, segment.end));
       });
     });
   }

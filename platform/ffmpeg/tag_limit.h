@@ -74,8 +74,11 @@ class CommentCount {
  private:
   // The writer's name stands before the count.
   static int64_t CountAt(AVIOContext* io, int64_t position) {
+    constexpr uint32_t kLongestName = 1 << 24;
     avio_seek(io, position, SEEK_SET);
-    avio_skip(io, avio_rl32(io));
+    const uint32_t name = avio_rl32(io);
+    if (name > kLongestName) return 0;  // nothing is read then
+    avio_skip(io, name);
     return avio_rl32(io);
   }
 
