@@ -24,16 +24,19 @@ bool UploadFailed(const CommandPackage& package) {
   return !package.tickets.empty() && package.tickets.back()->upload_failed;
 }
 
-// Of a package that nobody waits for, to the first of its three that is there.
+// Of a package that nobody waits for.
 void TellEnd(const CommandPackage& package, int32_t status, const uint8_t* data, int32_t length) {
   if (package.serialResultFn) {
     package.serialResultFn(package.serial, package.errorCode, data, length);
-  } else if (package.resultFn) {
-    package.resultFn(package.errorCode, status, data, length);
-  } else if (package.observer && package.errorCode != NetworkError::kOk) {
-    package.observer->OnFailedUrl(package.http.url, zenmo::SockAddrToString(package.destServer.ip),
-                                  package.responseCode);
-    package.observer->OnRequestFailed(static_cast<int32_t>(package.errorCode),
+  }
+  if (package.serialResultFn || !package.urlRequest) return;
+  const UrlRequest& request = *package.urlRequest;
+  if (request.resultFn) {
+    request.resultFn(package.errorCode, status, data, length);
+  } else if (request.observer && package.errorCode != NetworkError::kOk) {
+    request.observer->OnFailedUrl(
+        request.content.url, zenmo::SockAddrToString(package.destServer.ip), package.responseCode);
+    request.observer->OnRequestFailed(static_cast<int32_t>(package.errorCode),
                                       package.responseCode);
   }
 }
@@ -85,7 +88,7 @@ NetworkError CommandEngine::EnqueueAndWait(const std::shared_ptr<CommandPackage>
   if (!Add(package)) return NetworkError::kNotRunning;
   hold.unlock();
   const bool ended = answered.Wait(std::nullopt);
-  if (package->observer || package->askedFor.upload) http_->WaitForCallbacks();
+  if (package->urlRequest && package->urlRequest->HasCallbacks()) http_->WaitForCallbacks();
 
   hold.lock();
   // However the wait ended, no late reply finds the caller's buffer.
@@ -169,7 +172,8 @@ bool CommandEngine::CheckTimeout(CommandPackage* package) {
     return true;
   }
   // A command needs at least its own number.
-  if (package->data.empty() && package->askedFor.url.empty() && !package->probe) {
+  const std::optional<UrlRequest>& request = package->urlRequest;
+  if (package->data.empty() && (!request || request->CarriesCommand())) {
     FinishPackage(package, NetworkError::kTimedOut);
     return true;
   }
@@ -179,8 +183,10 @@ bool CommandEngine::CheckTimeout(CommandPackage* package) {
     return true;
   }
   if (package->attempt.state != CommandAttempt::kSent) return false;
-  if (package->async) return !package->callbackOnEnd;
-  if (package->replyBuffer.data() || package->observer) return false;
+  if (package->audience != CommandPackage::kCaller) {
+    return package->audience == CommandPackage::kNobody;
+  }
+  if (package->replyBuffer.data() || (request && request->observer)) return false;
   waiter_pool_.Signal(package->serial);
   return true;
 }
@@ -253,7 +259,7 @@ void CommandEngine::SendPackage(CommandPackage* package) {
     package->destServer = {zenmo::StringToSockAddr(attempt.host), attempt.port};
     package->hostName.clear();
     package->responseCode = 0;
-    package->http = package->askedFor;
+    if (package->urlRequest) package->urlRequest->content = package->urlRequest->askedFor;
     if (IsHttp(attempt.sendType) && package->destServer.ip == 0) {
       attempt.state = CommandAttempt::kResolving;
       return;
@@ -272,7 +278,7 @@ void CommandEngine::SendPackage(CommandPackage* package) {
   if (!http) {
     udp_->Send(static_cast<uint8_t>(attempt.sendType), package->destServer, package->serial,
                package->data);
-  } else if (!http_->Send(package) && !package->destIsServer) {
+  } else if (!http_->Send(package) && package->urlRequest) {
     FailAttempt(package);
     if (package->plan.empty() || UploadFailed(*package)) {
       package->errorCode = NetworkError::kHttpFailed;
@@ -282,8 +288,7 @@ void CommandEngine::SendPackage(CommandPackage* package) {
 }
 
 void CommandEngine::FailAttempt(CommandPackage* package) {
-  if (!package->destIsServer && !UploadFailed(*package))
-    http_->ReportUrlHostResult(*package, false);
+  if (package->urlRequest && !UploadFailed(*package)) http_->ReportUrlHostResult(*package, false);
   package->CloseConnections();
   package->attempt.state = CommandAttempt::kFinished;
 }
@@ -293,10 +298,10 @@ void CommandEngine::FinishPackage(CommandPackage* package, NetworkError result) 
   package->errorCode = result;
   package->CloseConnections();
   if (!package->hostName.empty() && package->destServer.ip == 0) package->responseCode = -2;
-  if (!package->async) {
+  if (package->audience == CommandPackage::kCaller) {
     waiter_pool_.Signal(package->serial);
-  } else if (package->callbackOnEnd) {
-    if (!package->resultFn) {
+  } else if (package->audience == CommandPackage::kCompletion) {
+    if (!package->urlRequest || !package->urlRequest->resultFn) {
       CORE_LOG(WARNING) << package->serial;
     }
     TellEnd(*package, 0, nullptr, 0);
@@ -337,7 +342,7 @@ std::vector<RecvPackage> CommandEngine::ProcessReceived() {
 // servers that were asked or are listed, whose relayed answers come through the client's relay.
 bool CommandEngine::IsAnsweredBy(const CommandPackage& package, const RecvPackage& message) const {
   if (message.sessionID != 0) return package.OwnsConnection(message.sessionID);
-  if (!package.destIsServer) return false;
+  if (package.urlRequest) return false;
   if (message.userProxy && !(is_relay_ && is_relay_(message.proxy.ip))) return false;
   const uint32_t sender = message.socket.ip;
   return package.recipients.contains(sender) || servers_->HasServer(package.commandID, sender);
@@ -365,7 +370,7 @@ CommandEngine::Pending::iterator CommandEngine::FindByFirstWord(const RecvPackag
 void CommandEngine::TakeReplyFor(Pending::iterator entry, const RecvPackage& message) {
   CommandPackage* const package = entry->second.get();
   if (!message.validPackage && message.httpVerb == 0 && TryNextAddress(package)) return;
-  if (package->destIsServer) {
+  if (!package->urlRequest) {
     // No command travels in a plain body; a failure notice counts as one.
     if (message.protocolVer == kPlainBody) return;
     if (package->commandTag != 0) {
@@ -374,13 +379,14 @@ void CommandEngine::TakeReplyFor(Pending::iterator entry, const RecvPackage& mes
   } else if (GoesOnAfter(package, message)) {
     return;
   }
-  if (package->errorCode == NetworkError::kOk && !package->resultFn) StoreAnswer(package, message);
+  const bool tells_all = package->urlRequest && package->urlRequest->resultFn;
+  if (package->errorCode == NetworkError::kOk && !tells_all) StoreAnswer(package, message);
 
-  if (package->async) {
+  if (package->audience == CommandPackage::kCaller) {
+    waiter_pool_.Signal(package->serial);
+  } else {
     diagnostics_->RecordCommandResult(*package);
     TellEnd(*package, message.httpResponseCode, message.data(), message.length());
-  } else {
-    waiter_pool_.Signal(package->serial);
   }
   pending_.erase(entry);
 }
@@ -389,7 +395,7 @@ void CommandEngine::TakeReplyFor(Pending::iterator entry, const RecvPackage& mes
 // code tells whether the message is an answer to it.
 bool CommandEngine::GoesOnAfter(CommandPackage* package, const RecvPackage& message) {
   // A command to a host and port takes any status for its answer.
-  const bool has_url = !package->http.url.empty();
+  const bool has_url = !package->urlRequest->content.url.empty();
   if (has_url ? !IsGoodAnswer(message) : !message.validPackage) {
     FailAttempt(package);
     if (!package->plan.empty() && !UploadFailed(*package)) return true;
@@ -397,7 +403,7 @@ bool CommandEngine::GoesOnAfter(CommandPackage* package, const RecvPackage& mess
   } else if (has_url && message.httpResponseCode / 100 == 3 && !message.location.empty()) {
     if (HttpAttempts::FollowRedirect(package, message)) return true;
     package->errorCode = NetworkError::kHttpFailed;
-  } else if (package->resultFn) {
+  } else if (package->urlRequest->resultFn) {
     http_->ReportUrlHostResult(*package, true);
   }
   return false;

@@ -44,8 +44,7 @@ class CommandEngineTest : public testing::Test {
   // The result that the package's completion gets.
   std::future<NetworkError> SendWithCompletion(const std::shared_ptr<CommandPackage>& package) {
     auto result = std::make_shared<std::promise<NetworkError>>();
-    package->async = true;
-    package->callbackOnEnd = true;
+    package->audience = CommandPackage::kCompletion;
     package->serialResultFn = [result](uint64_t, NetworkError error, const uint8_t*, int32_t) {
       result->set_value(error);
     };
@@ -147,7 +146,7 @@ TEST_F(CommandEngineTest, GoesOnAtOnceWhenANameHasNoAddress) {
   auto package = std::make_shared<CommandPackage>();
   package->serial = 1;
   package->data = kPayload;
-  package->async = true;  // sent once: it must not go before it was
+  package->audience = CommandPackage::kNobody;  // sent once: it must not go before it was
   package->plan.Append({0, kByHttp | 1, 60'000, "no.such.host", "", 80});
   package->plan.Append({0, uint32_t{kByUdp} | kWithCrc32, 60'000, "127.0.0.1", "", server.port()});
   ASSERT_TRUE(engine_.Enqueue(package));
@@ -160,8 +159,7 @@ TEST_F(CommandEngineTest, TriesTheOtherAddressOfANameAndRemembersWhichWorked) {
   for (const int tries : {2, 1}) {
     auto package = std::make_shared<CommandPackage>();
     package->serial = tries;
-    package->destIsServer = false;
-    package->askedFor.url = "http://two.addresses/";
+    package->urlRequest.emplace().askedFor.url = "http://two.addresses/";
     package->plan.Append({0, kByHttp | kUrlRequest, 60'000, "two.addresses", "", server.port()});
     EXPECT_EQ(SendWithCompletion(package).get(), NetworkError::kOk);
     EXPECT_EQ(package->tryNumber, tries);

@@ -10,9 +10,9 @@
 #include <vector>
 
 #include "common/socket_address.h"
+#include "nettrans/commands/url_request.h"
 #include "nettrans/common/send_type.h"
 #include "nettrans/include/network_callbacks.h"
-#include "nettrans/own_http/outgoing_request.h"
 #include "platform/base/time.h"
 
 namespace zenmo_network::detail {
@@ -54,51 +54,27 @@ class AttemptQueue {
   base::TimeTicks started_;
 };
 
-// The part of an HTTP request that a redirect changes.
-struct HttpContent {
-  std::string url;     // empty for a command
-  uint16_t port = 80;  // that goes with the name of the host
-  HttpPairs parameters;
-  HttpPairs headers;
-  std::optional<HttpUpload> upload;
-  uint64_t sessionID = 0;  // the connection to use again
-  int32_t redirects = 0;
-};
-
-// A request for "/" of the host that only shows whether the proxy works.
-struct ProxyProbe {
-  ProxySettings proxy;
-  std::string host;
-};
-
-// Who hears of the end:
-//   a caller that waits        async off; without a buffer or an observer, for the send only
-//   a completion               async and callbackOnEnd
-//   nobody, it is sent once    async alone
 struct CommandPackage {
+  enum Audience {
+    kCaller,  // waits: without a buffer or an observer only for the send
+    kCompletion,
+    kNobody,  // it is sent once
+  };
+
   uint64_t serial = 0;
   int32_t filterID = 0;
   int32_t commandID = 0;
   uint16_t commandTag = 0;  // the command whose server group a reply recommends, or 0
-  // False for a URL request, whose commandID is its send type. It takes plain bodies, and
-  // doesn't wait out an attempt that has failed.
-  bool destIsServer = true;
-
-  HttpContent askedFor;  // every attempt starts from it
-  HttpContent http;      // of the attempt that runs
-  std::optional<ProxyProbe> probe;
+  // None for a command to the servers of the lists. With it the commandID is a send type.
+  std::optional<UrlRequest> urlRequest;
 
   std::span<const uint8_t> data;  // in dataCopy, or with the caller that waits
   std::vector<uint8_t> dataCopy;
   std::span<uint8_t> replyBuffer;  // of the caller that waits, who may have none
   int32_t replyLength = 0;         // also of a reply that didn't fit
 
-  bool async = false;
-  bool callbackOnEnd = false;
-  // The first of these three that is there hears of the end.
-  CommandCompletion serialResultFn;
-  HttpCompletion resultFn;
-  scoped_refptr<nettrans::HttpStreamReceiver> observer;
+  Audience audience = kCaller;       // of its end
+  CommandCompletion serialResultFn;  // of a command, also of one in a URL request
 
   int32_t timeoutMs = 0;  // -1 is the default, 0 none
   base::TimeTicks startTime;
@@ -129,7 +105,7 @@ struct CommandPackage {
 
   // Those of a command stay open: a late reply still counts, or reaches the receivers.
   void CloseConnections() {
-    if (destIsServer) return;
+    if (!urlRequest) return;
     for (const auto& ticket : tickets) ticket->abandoned = true;
   }
 };

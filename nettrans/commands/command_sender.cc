@@ -36,8 +36,7 @@ NetworkError CommandSender::SendCommand(int32_t filter_id, int32_t command_id, u
   if (!engine_->IsRunning()) return NetworkError::kNotRunning;
   const auto package = NewPackage(filter_id, command_id, data, serial, timeout_ms);
   package->KeepData();
-  package->async = true;
-  package->callbackOnEnd = true;
+  package->audience = CommandPackage::kCompletion;
   package->serialResultFn = std::move(completion);
   PlanAllAttempts(package.get());
   diagnostics_->CountCommand(*package);
@@ -90,7 +89,7 @@ void CommandSender::PlanAllAttempts(CommandPackage* package) const {
 NetworkError CommandSender::SendOnce(std::shared_ptr<CommandPackage> package,
                                      const CommandAttempt* attempt) {
   package->KeepData();
-  package->async = true;
+  package->audience = CommandPackage::kNobody;
   if (attempt) {
     if (package->timeoutMs == -1) package->timeoutMs = attempt->timeoutMs;
     package->plan.Append(*attempt);

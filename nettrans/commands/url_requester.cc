@@ -40,7 +40,7 @@ NetworkError UrlRequester::NonblockingHttpRequest(const char* operation, const R
   if (!engine_->IsRunning()) return NetworkError::kNotRunning;
   const auto package = NewUrlPackage(request);
   if (!package) return NetworkError::kBadUrl;
-  package->resultFn = std::move(completion);
+  package->urlRequest->resultFn = std::move(completion);
   return Enqueue(package);
 }
 
@@ -58,7 +58,8 @@ NetworkError UrlRequester::SendHttpRequest(const Request& request, int32_t* http
   const NetworkError result = engine_->EnqueueAndWait(package);
   if (http_status) *http_status = package->responseCode;
   if (reply_length) *reply_length = package->replyLength;
-  if (url_changed && package->http.url != request.url) url_changed(context, package->http.url);
+  const std::string& url = package->urlRequest->content.url;
+  if (url_changed && url != request.url) url_changed(context, url);
   return result;
 }
 
@@ -90,17 +91,18 @@ bool UrlRequester::ProbeProxy(const ProxySettings& proxy, int32_t timeout_ms) {
     CORE_LOG(WARNING) << "An HTTP proxy can't be tested without the setting LOGIN_HOST";
     return false;
   }
+  if (proxy.address.ip == 0) return false;
   const auto package = std::make_shared<CommandPackage>();
   package->serial = serials_->Next();
   package->commandID = kByHttp | kHttpGet | kProxyProbe | kThroughProxy;
-  package->destIsServer = false;
-  package->probe = {proxy, host};
+  package->urlRequest.emplace().testedProxy = proxy;
   package->timeoutMs = timeout_ms > 0 ? timeout_ms : kShortestProbeMs;
   uint8_t reply[512];
   package->replyBuffer = reply;
   // It is the proxy that looks the host up.
   package->plan.Append({.sendType = static_cast<uint32_t>(package->commandID),
                         .host = zenmo::SockAddrToString(proxy.address.ip),
+                        .headerHost = host,
                         .port = proxy.address.port});
   const NetworkError result = engine_->EnqueueAndWait(package);
   return result == NetworkError::kOk || result == NetworkError::kReplyTooLong;
@@ -114,14 +116,15 @@ std::shared_ptr<CommandPackage> UrlRequester::NewUrlPackage(const Request& reque
   }
   package->serial = serials_->Next();
   package->data = request.body;
-  package->observer = request.observer;
-  package->askedFor = {.url = request.url,
-                       .parameters = request.parameters,
-                       .headers = request.headers,
-                       .sessionID = request.session_id};
-  if (HasFile(request)) package->askedFor.upload = *request.upload;
+  package->urlRequest->observer = request.observer;
+  UrlRequest::Content& asked_for = package->urlRequest->askedFor;
+  asked_for = {.url = request.url,
+               .parameters = request.parameters,
+               .headers = request.headers,
+               .sessionID = request.session_id};
+  if (HasFile(request)) asked_for.upload = *request.upload;
   InitHttpTimeoutControl(request.url, package.get());
-  package->http = package->askedFor;
+  package->urlRequest->content = asked_for;
   return package;
 }
 
@@ -133,7 +136,7 @@ std::shared_ptr<CommandPackage> UrlRequester::NewPackage(uint32_t content, bool 
   if (keep_alive) send_type |= kKeepAlive;
   auto package = std::make_shared<CommandPackage>();
   package->commandID = static_cast<int32_t>(send_type);
-  package->destIsServer = false;
+  package->urlRequest.emplace();
   package->timeoutMs = timeout_ms == -1 ? engine_->default_timeout() : timeout_ms;
   return package;
 }
@@ -142,7 +145,7 @@ std::shared_ptr<CommandPackage> UrlRequester::NewPackage(uint32_t content, bool 
 void UrlRequester::InitHttpTimeoutControl(const std::string& url, CommandPackage* package) const {
   Log("InitHttpTimeoutControl", "url=" + WithoutLogin(url));
   const GURL parsed = ParseHttpUrl(url);
-  package->askedFor.port = static_cast<uint16_t>(parsed.EffectiveIntPort());
+  package->urlRequest->askedFor.port = static_cast<uint16_t>(parsed.EffectiveIntPort());
   const std::vector<ServerEntry> answers =
       servers_->ResolveUrl(parsed, planner_->proxies().ForOwnClient().has_value());
   for (const ServerEntry& answer : answers) {
@@ -155,8 +158,7 @@ void UrlRequester::InitHttpTimeoutControl(const std::string& url, CommandPackage
 
 NetworkError UrlRequester::Enqueue(std::shared_ptr<CommandPackage> package) {
   package->KeepData();
-  package->async = true;
-  package->callbackOnEnd = true;
+  package->audience = CommandPackage::kCompletion;
   return engine_->Enqueue(std::move(package)) ? NetworkError::kOk : NetworkError::kNotRunning;
 }
 

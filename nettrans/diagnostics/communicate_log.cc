@@ -15,13 +15,14 @@ std::string ToText(zenmo::SocketAddress address) {
 
 // Packages have no "sid" and no proxy of their own; the columns stay for the log's readers.
 std::string Describe(const CommandPackage& package) {
-  const std::string url = base::WideToUTF8(base::SysNativeMBToWide(WithoutLogin(package.http.url)));
+  const std::string asked_for = package.urlRequest ? package.urlRequest->content.url : "";
+  const std::string url = base::WideToUTF8(base::SysNativeMBToWide(WithoutLogin(asked_for)));
   return base::StringPrintf(
       "|serial:%" PRId64
       "|filterID:%d|commandID:%d|url:%s|destIsServer:%d|destServer:%s|sid:0|proxy:0.0.0.0:0"
       "|errorCode:%d|responseCode:%d|tryNumber:%d",
       static_cast<int64_t>(package.serial), package.filterID, package.commandID, url.c_str(),
-      package.destIsServer, ToText(package.destServer).c_str(), static_cast<int>(package.errorCode),
+      !package.urlRequest, ToText(package.destServer).c_str(), static_cast<int>(package.errorCode),
       package.responseCode, package.tryNumber);
 }
 

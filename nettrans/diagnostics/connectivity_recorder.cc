@@ -61,9 +61,9 @@ void ConnectivityRecorder::SetCheckConnectivity(bool check) {
 }
 
 void ConnectivityRecorder::AddSendRecord(const CommandPackage& package) {
-  if (!package.destIsServer) return;
+  if (package.urlRequest) return;
   ConnectivityRecord record = RecordOf(package);
-  record.one_way = package.async && !package.callbackOnEnd;
+  record.one_way = package.audience == CommandPackage::kNobody;
   record.by_http = IsHttp(package.sendType);
   record.port = package.destServer.port;
   record.ip = package.destServer.ip;
@@ -72,7 +72,7 @@ void ConnectivityRecorder::AddSendRecord(const CommandPackage& package) {
 
 void ConnectivityRecorder::AddReplyRecord(const RecvPackage& message,
                                           const CommandPackage& package) {
-  if (package.destIsServer) Add(WithArrival(RecordOf(package), message));
+  if (!package.urlRequest) Add(WithArrival(RecordOf(package), message));
 }
 
 void ConnectivityRecorder::AddIncomingRecord(const RecvPackage& message) {

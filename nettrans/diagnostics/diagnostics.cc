@@ -24,7 +24,7 @@ void Diagnostics::RecordSend(const CommandPackage& package) {
 }
 
 void Diagnostics::RecordCommandResult(const CommandPackage& package) {
-  if (package.destIsServer) communicate_log_.LogCommand(calls_.AddResult(package), package);
+  if (!package.urlRequest) communicate_log_.LogCommand(calls_.AddResult(package), package);
 }
 
 CallStatistics Diagnostics::GetCallStatistics(int32_t connect_type) {

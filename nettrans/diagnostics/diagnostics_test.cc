@@ -56,7 +56,7 @@ TEST_F(DiagnosticsTest, RecordsTellHowEachMessageTravelled) {
   CommandPackage package{.serial = 9,
                          .commandTag = 3,
                          .data = payload,
-                         .async = true,
+                         .audience = CommandPackage::kNobody,
                          .sendType = kByHttp,
                          .destServer = {0x0200007F, 80}};
   recorder_.AddSendRecord(package);
@@ -69,7 +69,7 @@ TEST_F(DiagnosticsTest, RecordsTellHowEachMessageTravelled) {
   for (const uint8_t word : {6, 42, 50, 51, 52, 253})
     recorder_.AddIncomingRecord(Message(word, 100));
   for (const uint8_t protocol : {0, 0xFF}) recorder_.AddIncomingRecord(Message(7, protocol));
-  package.destIsServer = false;
+  package.urlRequest.emplace();
   recorder_.AddSendRecord(package);
   recorder_.AddReplyRecord(Message(1, 1), package);
 
