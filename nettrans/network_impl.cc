@@ -14,6 +14,7 @@ constexpr base::TimeDelta kLookForStop = base::TimeDelta::FromMilliseconds(20);
 constexpr int kPortTries = 10;
 
 constexpr base::TimeDelta kUpkeepInterval = base::TimeDelta::FromSeconds(1);
+constexpr base::TimeDelta kProxyLookupInterval = base::TimeDelta::FromSeconds(10);
 
 constexpr int32_t kDirect = 1;
 
@@ -252,18 +253,25 @@ uint16_t NetworkImpl::BindPorts(const NetworkConfig& config) {
 void NetworkImpl::ApplyProxySettings() {
   const TProxy chosen = GetProxy();
   proxies_.Choose(chosen);
-  ProxySettings proxy = proxies_.chosen();
-  LookUpAddress(&proxy);
-  proxies_.SetAddressOf(proxy.host, proxy.address.ip);
-
+  LookUpProxy();
   udp_.DropSocks5Relay();
   KeepSocks5Relay();
   connect_type_ = ConnectTypeOf(chosen.type);
   neighbourhood_.StartRelayClient();  // it needs UDP
 }
 
+// A name server may come later than the network, and a proxy may move.
+void NetworkImpl::LookUpProxy() {
+  ProxySettings proxy = proxies_.chosen();
+  proxy.address.ip = 0;
+  LookUpAddress(&proxy);
+  if (proxy.address.ip != 0) proxies_.SetAddressOf(proxy.host, proxy.address.ip);
+  proxy_lookup_pause_.Start(kProxyLookupInterval);
+}
+
 // What a start has found and set up doesn't last for ever.
 void NetworkImpl::Maintain() {
+  if (proxy_lookup_pause_.IsExpired()) LookUpProxy();
   KeepSocks5Relay();
   if (!neighbourhood_.HasMoved()) return;
   neighbourhood_.OnMoved();

@@ -17,6 +17,7 @@
 #include "nettrans/commands/serial_source.h"
 #include "nettrans/commands/url_requester.h"
 #include "nettrans/common/async_dns.h"
+#include "nettrans/common/tick_timeout.h"
 #include "nettrans/diagnostics/diagnostics.h"
 #include "nettrans/http/http_stacks.h"
 #include "nettrans/include/network.h"
@@ -87,6 +88,7 @@ class NetworkImpl {
   bool DoStart();
   uint16_t BindPorts(const NetworkConfig& config);
   void ApplyProxySettings();
+  void LookUpProxy();
   void Maintain();
   void KeepSocks5Relay();
   void LookUpAddress(ProxySettings* proxy);
@@ -142,7 +144,8 @@ class NetworkImpl {
   CommandSender sender_{&engine_, &planner_, &poster_, &serials_, &diagnostics_};
   UrlRequester url_requester_{&engine_, &planner_, &servers_, &serials_, &diagnostics_.calls()};
   Neighbourhood neighbourhood_;
-  base::Timer upkeep_timer_;  // the start thread's
+  base::Timer upkeep_timer_;  // these two are the start thread's
+  TickTimeout proxy_lookup_pause_;
   base::Thread start_thread_{"NetworkStart"};
 };
 
