@@ -243,10 +243,14 @@ TEST(DamagedFiles, SmallOnesCostLittle) {
            "\xB7\x86\xF7\x81\x01\xF1\x81\x01";
   });
 
+  std::string fragments = make("costly.mov", "-c:a aac -movflags empty_moov -frag_duration 100000");
+  SetInBox(&fragments, "trun", 4, 80'000'000);
+
   const struct {
     const char* what;
     std::string bytes;
   } cases[] = {
+      {"samples of a fragment", fragments},
       {"ID3 tags before AAC", Id3(kMany / 2) + make("costly.aac")},
       {"ID3 tags before WAVE", Id3(kMany / 2) + wave},
       {"FLAC comments", flac.substr(0, 4) + Big(34, 4) + flac.substr(8, 34) +
@@ -264,6 +268,10 @@ TEST(DamagedFiles, SmallOnesCostLittle) {
     SCOPED_TRACE(c.what);
     PeakMemory();
     const auto start = base::TimeTicks::Now();
+    for (const int64_t arrived : {c.bytes.size(), c.bytes.size() / 2}) {
+      const auto file = MediaFile::Open(zenmo::Make<ArrivingBytes>(c.bytes, arrived));
+      while (file && file->Read()) continue;
+    }
     MediaFile::Open(zenmo::Make<Bytes>(c.bytes));
     const double seconds = (base::TimeTicks::Now() - start).InSecondsF();
     const int megabytes = PeakMemory();
