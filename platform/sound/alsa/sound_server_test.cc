@@ -43,6 +43,7 @@ void Play(PcmOutput* output, const std::vector<int16_t>& samples, int channels) 
 
 TEST(SoundServer, PlaysEachChannelOnItsSpeaker) {
   SKIP_WITHOUT_PIPEWIRE();
+  SKIP_WITHOUT_PIPEWIRE();
   // The songs' channels come in the order of WAVE files.
   const struct {
     const char* layout;
@@ -80,6 +81,7 @@ TEST(SoundServer, PlaysEachChannelOnItsSpeaker) {
 
 TEST(SoundServer, IsLostWhenItEndsAndBackWhenItStartsAgain) {
   SKIP_WITHOUT_PIPEWIRE();
+  SKIP_WITHOUT_PIPEWIRE();
   PipeWire server;
   HRESULT result;
   const auto device = NewAlsaDevice(server.Device(PipeWire::kStereo), L"");
@@ -111,6 +113,7 @@ TEST(SoundServer, IsLostWhenItEndsAndBackWhenItStartsAgain) {
 }
 
 TEST(SoundServer, AMicrophoneIsLostWhenItEnds) {
+  SKIP_WITHOUT_PIPEWIRE();
   SKIP_WITHOUT_PIPEWIRE();
   PipeWire server;
   int error = 0;
