@@ -65,7 +65,7 @@ struct INetwork : IUnknown {
   // True at once; IsStarted tells when the core takes commands. kNetworkReady follows, once
   // in a process, when the first update of the server lists has ended with lists to use.
   virtual bool Start() = 0;
-  // Lets everything end, without waiting for it.
+  // Lets everything end, without waiting for it. The next Start waits.
   virtual void RequestStop() = 0;
   // Ends all that is pending with kNotRunning and joins the core's threads.
   virtual void Stop() = 0;
