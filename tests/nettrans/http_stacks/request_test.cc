@@ -137,14 +137,16 @@ TEST_P(BothStacks, SendsFieldsAsTheBodyOrAsTheQuery) {
   const HttpPairs fields = {{"a", "1"}, {"b", "2"}};
   EXPECT_EQ(host.PostForm(server.Url("/form"), fields), (Answer{0, 200, "ok"}));
   host.PostForm(server.Url("/form?c=3"), fields);
+  host.Get(server.Url("") + "?d=4");
 
-  const std::vector<test::HttpRequest> requests = server.WaitForRequests(2);
+  const std::vector<test::HttpRequest> requests = server.WaitForRequests(3);
   EXPECT_EQ(requests[0].method, "POST");
   EXPECT_EQ(requests[0].body, PoolOr("a=1&b=2", ""));
   EXPECT_EQ(requests[0].target, PoolOr("/form", "/form?a=1&b=2"));
   EXPECT_EQ(requests[0].Header("Content-Type").value_or(""),
             PoolOr("application/x-www-form-urlencoded", ""));
   EXPECT_EQ(requests[1].target, PoolOr("/form?c=3", "/form?c=3&a=1&b=2"));
+  EXPECT_EQ(requests[2].target, "/?d=4");
 }
 
 TEST_P(BothStacks, RefusesWhatWouldForgeHeaders) {
