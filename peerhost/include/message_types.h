@@ -168,7 +168,8 @@ struct MessageId {
   int type;
 };
 
-// These messages have no "type", and the host's aren't numbered.
+// These messages have no "type", and the host's aren't numbered. {"commandID":0} asks for a test
+// of downloads from peers; the service starts none and doesn't answer.
 inline constexpr MessageId kP2PTestControl(IPC::kP2PDownloadTestControl, 0);
 
 // Short names, for tables and tests.
