@@ -15,8 +15,8 @@ TransferHandler::TransferHandler() : p2p_test_hub_(std::make_shared<p2p_test::P2
   service_.upload_bandwidth = [this] { return bandwidth_run_.upload_figure(); };
   service_.download_bandwidth = [this] { return bandwidth_run_.download_figure(); };
   service_.p2p_test_hub = p2p_test_hub_;
-  service_.set_low_mode = [this](bool low) { transfer_notices_.SetLowMode(low); };
-  service_.subscribe_to_tasks = [this] { return transfer_notices_.SubscribeToTasks(); };
+  service_.set_low_mode = [this](bool low) { transfer_notices_->SetLowMode(low); };
+  service_.subscribe_to_tasks = [this] { return transfer_notices_->SubscribeToTasks(); };
   service_.on_login = [this](const NetLoginUserInfo& user) {
     share_list_->updater().hash_updater().SetUser(user.user_id, user.client_tag);
   };
@@ -42,7 +42,7 @@ bool TransferHandler::Start() {
   if (!thread_.StartWithOptions({base::MessageLoop::TYPE_IO})) return false;
   core_notices_ = std::make_shared<CoreNotices>(thread_.task_runner(), &sessions_);
   core_notices_->Listen(core_, &service_);
-  transfer_notices_.Listen(thread_.task_runner());
+  transfer_notices_.emplace(&core_, &sessions_, thread_.task_runner());
   thread_.task_runner()->PostTask(FROM_HERE, [this] {
     CreateShareList();
     listener_ = std::make_unique<TransferListener>(
@@ -67,7 +67,7 @@ void TransferHandler::Stop() {
 void TransferHandler::CreateShareList() {
   share_list_.emplace(sharing_waits_);
   share_list_->set_on_loaded(
-      base::Bind(&TransferNotices::SafeLoadShareFileList, &transfer_notices_));
+      base::Bind(&TransferNotices::SafeLoadShareFileList, &*transfer_notices_));
   share_list_->updater().Start(core_.network);
 }
 

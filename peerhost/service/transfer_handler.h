@@ -71,8 +71,9 @@ class TransferHandler : public base::RefCountedThreadSafe<TransferHandler> {
   SharingWaits sharing_waits_;
   std::unique_ptr<TransferListener> listener_;
   SessionList sessions_;
-  std::shared_ptr<CoreNotices> core_notices_;  // since Start
-  TransferNotices transfer_notices_{&core_, &sessions_};
+  // These since Start.
+  std::shared_ptr<CoreNotices> core_notices_;
+  std::optional<TransferNotices> transfer_notices_;
   std::optional<NetShareList> share_list_;
   base::Timer before_sharing_;
   BandwidthRun bandwidth_run_{&sessions_};

@@ -25,15 +25,16 @@ class TaskObserver final : public zenmo::Implements<IP2PObserver> {
 
 }  // namespace
 
-void TransferNotices::Listen(scoped_refptr<base::SequencedTaskRunner> loop) {
-  callbacks_.emplace(std::move(loop));
+TransferNotices::TransferNotices(const NetworkCore* core, SessionList* sessions,
+                                 scoped_refptr<base::SequencedTaskRunner> loop)
+    : core_(*core), sessions_(*sessions), callbacks_(std::move(loop)) {
   const auto to_sessions = [this](auto notice) {
-    return callbacks_->Make([this, notice](const auto& record) { sessions_.Tell(notice, record); });
+    return callbacks_.Make([this, notice](const auto& record) { sessions_.Tell(notice, record); });
   };
   if (core_.p2p) {
     core_.p2p->SetStatCallback(to_sessions(&TaskStatistics::SendDownloadReport));
     core_.p2p->SetLocateFileCallback(
-        callbacks_->Make(base::Bind(&TransferNotices::LocateFileCallback, this)));
+        callbacks_.Make(base::Bind(&TransferNotices::LocateFileCallback, this)));
   }
   if (core_.uploader) {
     core_.uploader->SetUploadNotifyCallback(to_sessions(&CloudUpload::SendCloudUploadNotify));
@@ -46,7 +47,7 @@ std::shared_ptr<void> TransferNotices::SubscribeToTasks() {
   if (subscription || !core_.p2p) return subscription;
 
   const auto observer =
-      zenmo::Make<TaskObserver>(callbacks_->Make([this](const zenmo_p2p::TaskState& state) {
+      zenmo::Make<TaskObserver>(callbacks_.Make([this](const zenmo_p2p::TaskState& state) {
         sessions_.TellOpened(&TaskDetails::OnDownloadFileDetailCallback, state);
       }));
   core_.p2p->SetObserver(observer.get());

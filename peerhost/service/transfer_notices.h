@@ -3,7 +3,6 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 
 #include "peerhost/core/loop_callbacks.h"
 #include "peerhost/core/network_core.h"
@@ -17,12 +16,10 @@ class SessionList;
 // posted there, and dropped once the loop has ended.
 class TransferNotices {
  public:
-  // Both outlive it. The core's objects may come later.
-  TransferNotices(const NetworkCore* core, SessionList* sessions)
-      : core_(*core), sessions_(*sessions) {}
-
-  // Registers with the core. Once, before the loop has a session; from any thread.
-  void Listen(scoped_refptr<base::SequencedTaskRunner> loop);
+  // Registers with the core. Before the loop has a session, from any thread. The first two
+  // outlive it.
+  TransferNotices(const NetworkCore* core, SessionList* sessions,
+                  scoped_refptr<base::SequencedTaskRunner> loop);
 
   // The core has our observer while anybody holds what this returns. Its events go to every
   // session that a host has opened.
@@ -39,7 +36,7 @@ class TransferNotices {
 
   const NetworkCore& core_;
   SessionList& sessions_;
-  std::optional<LoopCallbacks> callbacks_;  // since Listen
+  LoopCallbacks callbacks_;
   std::weak_ptr<void> subscription_;
   SharedFileTable shared_files_;
 };

@@ -33,7 +33,7 @@ TEST(Sessions, ShareTheOneObserverUntilTheLastOneLeaves) {
   const auto p2p = zenmo::Make<P2P>();
   const NetworkCore core{.p2p = p2p};
   SessionList none;
-  TransferNotices notices(&core, &none);
+  TransferNotices notices(&core, &none, /*loop=*/nullptr);  // the core tells nothing
   const ServiceObjects service{.subscribe_to_tasks = [&] { return notices.SubscribeToTasks(); }};
   std::optional<TestSession> sessions[2];
   for (auto& session : sessions) session.emplace(core, service).host().Rest();
