@@ -27,6 +27,8 @@ class MemorySurface : public zenmo::Implements<IDirect3DSurface9> {
   // Fills the surface with a picture, of which it keeps a copy: presenting that takes one
   // step, from the picture to the window, and leaves the pixels out.
   void Show(const Picture& picture);
+  // The last one of those, without what was drawn on it since.
+  void ShowAgain() { has_pixels_ = false; }
   // Copies a picture into the top-left corner, and takes on its colour matrix. False for
   // another format.
   bool Upload(const Picture& picture);

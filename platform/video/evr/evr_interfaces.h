@@ -39,7 +39,8 @@ struct IMFTransform : IUnknown {
   // MF_E_NO_MORE_TYPES behind the last one.
   virtual HRESULT GetOutputAvailableType(DWORD stream, DWORD index, IMFMediaType** out) = 0;
   virtual HRESULT SetOutputType(DWORD stream, IMFMediaType* type, DWORD flags) = 0;
-  // Draws the next picture into the sample. MF_E_TRANSFORM_NEED_MORE_INPUT without one.
+  // Draws the next picture into the sample. MF_E_TRANSFORM_NEED_MORE_INPUT without one. A
+  // sample that still has its time gets its own picture anew, under the overlay of now.
   virtual HRESULT ProcessOutput(IMFSample* sample) = 0;
 
  protected:

@@ -118,9 +118,12 @@ HRESULT Mixer::ProcessOutput(IMFSample* sample) {
 
   std::lock_guard hold(mutex_);
   if (!has_output_type_) return MF_E_TRANSFORM_TYPE_NOT_SET;
-  if (!picture_) return MF_E_TRANSFORM_NEED_MORE_INPUT;
-  target->Show(*picture_);
+  LONGLONG time;
+  const bool is_drawn_anew = SUCCEEDED(sample->GetSampleTime(&time));
+  if (!is_drawn_anew && !picture_) return MF_E_TRANSFORM_NEED_MORE_INPUT;
+  is_drawn_anew ? target->ShowAgain() : target->Show(*picture_);
   if (overlay_) Blend(overlay_->colour, overlay_->parameters, target);
+  if (is_drawn_anew) return S_OK;
   if (time_) sample->SetSampleTime(*time_);
   picture_.reset();
   emptied_.notify_all();

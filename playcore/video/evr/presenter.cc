@@ -88,6 +88,7 @@ HRESULT Presenter::OnClockRestart(LONGLONG) {
   if (state_ == PRESENT_STATE_SHUTDOWN) return MF_E_SHUTDOWN;
   const HRESULT result = scheduler_.Start(clock_);
   if (FAILED(result)) return result;
+  if (state_ == PRESENT_STATE_PAUSED) scheduler_.Redraw();
   state_ = PRESENT_STATE_STARTED;
   scheduler_.ProcessInputNotify();  // the first pass
   return S_OK;
@@ -97,6 +98,7 @@ HRESULT Presenter::OnClockPause(LONGLONG) {
   base::AutoLock hold(lock_);
   if (state_ == PRESENT_STATE_SHUTDOWN) return MF_E_SHUTDOWN;
   state_ = PRESENT_STATE_PAUSED;
+  scheduler_.Redraw();
   return S_OK;
 }
 

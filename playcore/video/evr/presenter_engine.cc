@@ -190,6 +190,11 @@ HRESULT PresenterEngine::Present(IMFSample* sample) {
   return FAILED(result) ? result : swap_chain->Present(nullptr, &place, window_);
 }
 
+void PresenterEngine::Redraw(IMFTransform* mixer) {
+  base::AutoLock hold(device_lock_);
+  if (shown_ && SUCCEEDED(mixer->ProcessOutput(shown_.get()))) Present(shown_.get());
+}
+
 HRESULT PresenterEngine::RepaintVideo() {
   base::AutoLock hold(device_lock_);
   return shown_ ? Present(shown_.get()) : PaintBlack();

@@ -40,6 +40,8 @@ class PresenterEngine : public zenmo::Implements<IMFVideoDeviceID, IMFVideoDispl
   void ReturnSample(scoped_refptr<IMFSample> sample);
   // Shows it and takes it back.
   HRESULT PresentSample(scoped_refptr<IMFSample> sample);
+  // The picture that is shown, if any, as the mixer would draw it now.
+  void Redraw(IMFTransform* mixer);
   // In place of the picture, which isn't repainted any more. S_FALSE without a window.
   HRESULT PaintBlack();
 

@@ -56,6 +56,13 @@ void Scheduler::Flush() {
   flushed_ = true;
 }
 
+void Scheduler::Redraw() {
+  base::AutoLock hold(queue_lock_);
+  if (!mixer_) return;
+  engine_->Redraw(mixer_.get());
+  for (const auto& sample : queue_) mixer_->ProcessOutput(sample.get());
+}
+
 bool Scheduler::IsQueueEmpty() {
   base::AutoLock hold(queue_lock_);
   return queue_.empty();

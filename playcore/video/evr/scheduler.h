@@ -45,6 +45,9 @@ class Scheduler {
   // Waits for the thread. The queue stays.
   void Stop();
   void Flush();
+  // Has the mixer draw the picture that is shown and those that wait anew: it darkens them
+  // for a pause.
+  void Redraw();
   // The mixer has a picture. The first one after a flush while paused is shown at once, on
   // the caller's thread. Does nothing unless the thread runs.
   void ProcessInputNotify();

@@ -94,6 +94,25 @@ TEST_F(Presenters, APausedPictureStaysThroughAResizeAndASeekShowsJustOne) {
   }
 }
 
+TEST_F(Presenters, DarkenSlidesInEachPauseAndNoLonger) {
+  const std::string slides = MakeWhiteClip("64x48", "-t 30 -r 1/5", "slides.mp4");
+  const auto grey = [this] { return Grey(ReadPicture(window()), 80, 60); };
+  const auto brightens = [&] {
+    return ServeMessagesUntil([&] { return grey() == 255; }, base::TimeDelta::FromSeconds(2));
+  };
+  const auto is_dark = [&] { return grey() > 0 && grey() < 200; };
+  ASSERT_TRUE(Open(slides));
+  player_->Play();
+  EXPECT_TRUE(brightens());
+  Settle();
+  EXPECT_TRUE(ServeMessagesUntil(is_dark));
+  player_->Seek(170'000'000);
+  Settle();
+  EXPECT_TRUE(ServeMessagesUntil(is_dark));
+  player_->Play();
+  EXPECT_TRUE(brightens());
+}
+
 TEST_F(Presenters, ASeekBackFromTheLastPicturesPlaysAllAgain) {
   // Slow, so that the stream has ended while its last pictures wait.
   const std::string clip =
