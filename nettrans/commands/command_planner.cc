@@ -91,7 +91,8 @@ std::vector<CommandAttempt> CommandPlanner::BuildAttemptPlan(int32_t filter_id, 
 
   std::vector<CommandAttempt> plan;
   for (const ServerEntry& server : servers) {
-    const bool has_udp = udp_type != 0 && zenmo::StringToSockAddr(server.host) != 0;
+    const bool has_udp =
+        udp_type != 0 && server.udpPort != 0 && zenmo::StringToSockAddr(server.host) != 0;
     if (GoesByUdpOnly(command_id)) {
       plan.insert(plan.end(), 2, UdpAttempt(server, kByUdp | udp_type));
     } else if (!IsHttp(base)) {

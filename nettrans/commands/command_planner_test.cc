@@ -47,6 +47,11 @@ TEST_F(CommandPlannerTest, TriesUdpTwiceAndThenHttp) {
   EXPECT_EQ(planner_.GetTryCount(4), 0);
 }
 
+TEST_F(CommandPlannerTest, WaitsForNoDatagramsToAServerWithoutAPortForThem) {
+  servers_.SetServiceLists(OneService(ServiceOfCommand(3), {{{"1.1.1.1", "", 0, 11, 0}}}));
+  EXPECT_THAT(Plan(planner_, 3, 100), ElementsAre("1.1.1.1:11/71000001/6000"));
+}
+
 TEST_F(CommandPlannerTest, TriesHttpFirstWhereUdpIsClosed) {
   Serve(3);
   proxies_.Choose({kHttpProxy});
