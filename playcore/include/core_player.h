@@ -50,6 +50,7 @@ struct ICorePlayer2Sink : IUnknown {
   virtual void OnPaused(intptr_t cookie) = 0;
   virtual void OnPlaying(intptr_t cookie) = 0;  // may come again when the sound first moves
   virtual void OnStopped(intptr_t cookie) = 0;
+  // After OnGeneralError when data was missing: a read or a download has failed.
   virtual void OnEnded(intptr_t cookie) = 0;
   virtual void Reserved9() = 0;
   virtual void OnPlaybackState8(intptr_t cookie) = 0;
@@ -58,6 +59,7 @@ struct ICorePlayer2Sink : IUnknown {
   virtual void OnBufferingDone(intptr_t cookie) = 0;
   // Counted from the start position of the open.
   virtual void OnPosition(intptr_t cookie, int64_t position) = 0;
+  // Of the excerpt, some two seconds after Play; again when more of a download tells better.
   virtual void OnDuration(intptr_t cookie, int64_t duration) = 0;
   // `result` is the HRESULT of the step that failed.
   virtual void OnGeneralError(intptr_t cookie, uint32_t result, int value) = 0;
@@ -137,7 +139,8 @@ struct ICorePlayer2 : IUnknown {
                              int format, int id) = 0;
   virtual int StopRecording(int id) = 0;
   // Of a medium with two sound tracks, or of a video's two channels; the sound
-  // goes on at the same place. Tracks of different formats can't be changed.
+  // goes on at the same place. Tracks of different formats can't be changed. The choice also
+  // holds for later media of two tracks.
   virtual void SelectAudioTrack(int track) = 0;
   virtual void SetBufferDuration(int milliseconds) = 0;
   virtual int64_t GetBufferDuration() = 0;
