@@ -34,7 +34,7 @@ class ILyricConfigManager {
   // for a newer one. 2 days.
   virtual void SetPeriod1(const base::TimeDelta& period) = 0;
   // How often the index looks whether a file is still there. 60 days. It then forgets
-  // one that is missing, unless its folder is missing too: a drive may be unplugged.
+  // one that is missing, unless its folder is missing or empty: a drive may be unplugged.
   virtual void SetPeriod2(const base::TimeDelta& period) = 0;
   // Who asks for song languages.
   virtual void SetAppId(int id) = 0;

@@ -1,5 +1,7 @@
 #include "deferred/local/lyric_searcher_by_local.h"
 
+#include <filesystem>
+
 #include "deferred/lyric_file_impl.h"
 #include "deferred/run_on.h"
 #include "deferred/song_hash.h"
@@ -22,6 +24,13 @@ bool FitsDuration(const LyricInfo& record, base::TimeDelta duration) {
 
 bool IsFile(const base::FilePath& path) {
   return base::PathExists(path) && !base::DirectoryExists(path);
+}
+
+// A folder that is missing or empty may be that of a drive which is unplugged.
+bool HoldsAnything(const base::FilePath& folder) {
+  std::error_code error;
+  return std::filesystem::directory_iterator(folder.AsUTF8(), error) !=
+         std::filesystem::directory_iterator();
 }
 
 }  // namespace
@@ -250,7 +259,7 @@ void LyricSearcherByLocal::CheckStaleLyricInfos() {
     const base::FilePath path = ResolveLyricPath(record.path);
     if (IsFile(path)) {
       model_->MarkCheckedByPath(record.path);
-    } else if (base::DirectoryExists(path.DirName())) {  // else its drive may be unplugged
+    } else if (HoldsAnything(path.DirName())) {
       model_->DeleteByPath(record.path);
     }
   }

@@ -322,13 +322,19 @@ TEST_F(StoredLyrics, ANewFileTakesThePlaceOfAMissingOne) {
 TEST_F(StoredLyrics, LooksAfterFilesNotCheckedForLong) {
   WriteFile(L"old.krc", "");
   WriteFile(L"young.krc", "");
-  lyric_store_->records = {Record(L"old.krc", 1), Record(L"/an unplugged drive/a.krc", 4),
-                           Record(L"missing.krc", 2), Record(L"young.krc", 3), nullptr};
+  const base::FilePath mount_point = folder_.Append(L"mount point");
+  ASSERT_TRUE(base::CreateDirectory(mount_point));
+  lyric_store_->records = {Record(L"old.krc", 1),
+                           Record(L"/an unplugged drive/a.krc", 4),
+                           Record(mount_point.Append(L"a.krc").value(), 5),
+                           Record(L"missing.krc", 2),
+                           Record(L"young.krc", 3),
+                           nullptr};
   const base::Time now = base::Time::Now();
-  for (int i : {0, 1, 2}) {
+  for (int i : {0, 1, 2, 3}) {
     lyric_store_->records[i]->last_checked_time = now - base::TimeDelta::FromDays(61);
   }
-  lyric_store_->records[3]->last_checked_time = now - base::TimeDelta::FromDays(59);
+  lyric_store_->records[4]->last_checked_time = now - base::TimeDelta::FromDays(59);
   Init();
   Load({.name = L"starts - the check"}, true);
   EXPECT_EQ(lyric_store_->deleted.Take().value(), L"missing.krc");
