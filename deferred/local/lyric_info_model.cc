@@ -51,6 +51,7 @@ bool LyricInfoModel::Add(const LyricInfo& file, base::FilePath* stored_path) {
   const LyricInfo* same_lyric = Find(file.lyric_id, file.offset);
   if (same_lyric && has_file_(*same_lyric)) {
     path = same_lyric->path;
+    if (is_known) DeleteByPath(file.path);  // of the lyric that it was before
     return true;
   }
   LyricInfo record = file;

@@ -317,6 +317,10 @@ TEST_F(StoredLyrics, ANewFileTakesThePlaceOfAMissingOne) {
   EXPECT_EQ(lyric_store_->updated.Take().lyric_id, 9);
   EXPECT_EQ(Load({.lyric_id = 9}, true).code, lyric::kLyricFound);
   EXPECT_EQ(Load({.lyric_id = 8}, true).code, lyric::kNoLyric);
+
+  ASSERT_TRUE(Add(WriteFile(L"OTHER.KRC", PackKrc("[id:$00000007]"))));
+  EXPECT_EQ(Load({.lyric_id = 9}, true).code, lyric::kNoLyric) << "a copy has overwritten it";
+  EXPECT_EQ(Load({.lyric_id = 7}, true).file->GetPath().BaseName().value(), L"new name.krc");
 }
 
 TEST_F(StoredLyrics, LooksAfterFilesNotCheckedForLong) {
