@@ -160,6 +160,7 @@ TEST(SyncExtractor, DecodesOneBitAudio) {
   const std::string expected = Decode(path)->pcm;
   const auto extractor = Open(path, true);
   EXPECT_TRUE(Extract(extractor.get(), -1, -1) == expected);
+  EXPECT_TRUE(Extract(Open(zenmo::Make<Pieces>(path).get(), true).get(), -1, -1) == expected);
   EXPECT_NEAR(1.0 * Extract(extractor.get(), kSecond / 2, kSecond).size() / expected.size(), 0.25,
               0.05);
 }
