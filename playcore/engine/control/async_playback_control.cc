@@ -116,11 +116,12 @@ HRESULT AsyncPlaybackControl::OpenGraph(MediaSource* source, const OpenRequest& 
                                     Notify(PlaybackNotification::kBufferingPercent, percent);
                                   }});
   }
+  const bool has_two_tracks = control_.HasTwoAudioTracks();
   std::optional<int> track;
   {
     base::AutoLock hold(lock_);
     opened_ = {control_.play_info(), start, end, control_.seeking(), buffering};
-    track = track_.TrackAtOpen(control_.HasTwoAudioTracks());
+    track = track_.TrackAtOpen(has_two_tracks);
   }
   if (track) control_.SelectAudioTrack(*track);
 
