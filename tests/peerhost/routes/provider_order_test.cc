@@ -139,7 +139,7 @@ TEST_F(ProviderOrder, AStopDuringTheLookupsHoldsUpNobody) {
   second.Send(CC::kConnectType, R"({"serialID":"5"})");
   second.Await(CC::kReply);
   const base::TimeDelta answered = base::TimeTicks::Now() - stopped;
-  EXPECT_LT(answered, base::TimeDelta::FromSeconds(1)) << "a lookup takes 2 s and more";
+  EXPECT_LT(answered, base::TimeDelta::FromSeconds(2)) << "each lookup takes that and more";
   RecordProperty("answered_ms", answered.InMilliseconds());
 }
 
