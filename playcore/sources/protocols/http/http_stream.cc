@@ -23,7 +23,7 @@ bool HttpStream::Start() {
   request.headers.push_back(HostHeader());
   request.headers.push_back("Connection: Close");
   const std::optional<HttpMessage> response = Exchange(request);
-  if (!response || BeginsWithMmsFrame()) return false;
+  if (!response || BeginsWithFrame(*response)) return false;
   BeginBody(*response);
   return true;
 }
@@ -71,7 +71,16 @@ std::optional<HttpMessage> HttpStream::Exchange(const HttpMessage& request) {
   return std::nullopt;
 }
 
-bool HttpStream::BeginsWithMmsFrame() {
+bool HttpStream::MayBeFramed(const HttpMessage& response) {
+  constexpr std::string_view kTypes[] = {"application/octet-stream",
+                                         "application/vnd.ms.wms-hdr.asfv1",
+                                         "application/x-mms-framed", "video/x-ms-asf"};
+  const std::string type = base::ToLowerASCII(response.FindHeader("Content-Type").value_or(""));
+  return std::ranges::count(kTypes, type) > 0;
+}
+
+bool HttpStream::BeginsWithFrame(const HttpMessage& response) {
+  if (!MayBeFramed(response)) return false;
   char start[2];
   const int count = connection_.ReadExact(start, sizeof(start));
   const std::string_view bytes(start, std::max(count, 0));

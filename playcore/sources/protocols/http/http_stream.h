@@ -29,14 +29,16 @@ class HttpStream : public ProtocolStream {
   std::string HostHeader() const;
   // Sends the request. Nothing unless the answer is a success; a redirect is noted.
   std::optional<HttpMessage> Exchange(const HttpMessage& request);
+  // Whether the type is one that Windows Media servers give their frames, which only MmsHttpStream
+  // understands. Some send them to whoever asks.
+  static bool MayBeFramed(const HttpMessage& response);
   // From now on Read gives the body of this response.
   void BeginBody(const HttpMessage& response);
 
   Connection connection_{stop_};
 
  private:
-  // Some media servers answer so, whoever asks. Only MmsHttpStream understands them.
-  bool BeginsWithMmsFrame();
+  bool BeginsWithFrame(const HttpMessage& response);
 
   int64_t delivered_ = 0;
 };

@@ -18,14 +18,6 @@ constexpr char kFromTheBeginning[] =
     "Pragma: no-cache,rate=1.000,stream-time=0,stream-offset=4294967295:4294967295,"
     "packet-num=4294967295,max-duration=0";
 
-bool MayBeFramed(const HttpMessage& response) {
-  constexpr std::string_view kTypes[] = {"application/octet-stream",
-                                         "application/vnd.ms.wms-hdr.asfv1",
-                                         "application/x-mms-framed", "video/x-ms-asf"};
-  const std::string type = base::ToLowerASCII(response.FindHeader("Content-Type").value_or(""));
-  return std::ranges::count(kTypes, type) > 0;
-}
-
 // As the header object tells it; 0 until that has come.
 uint64_t ToldSize(std::string_view header) {
   return base::LittleEndianReader(header).Skip(16).Number<uint64_t>();
