@@ -26,7 +26,6 @@ std::vector<int16_t> Hear(const PipeWire& server, PipeWire::Sink sink, const std
 // Where ffmpeg mixes them to.
 TEST(SongsOnASoundServer, AreHeardWhereFfmpegPutsTheirChannels) {
   SKIP_WITHOUT_PIPEWIRE();
-  SKIP_WITHOUT_PIPEWIRE();
   const PipeWire server;
   for (const auto& [layout, channels] : {std::pair("3.0", 3), {"5.0", 5}, {"5.1", 6}, {"7.1", 8}}) {
     std::string tones;

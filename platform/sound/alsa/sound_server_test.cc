@@ -43,7 +43,6 @@ void Play(PcmOutput* output, const std::vector<int16_t>& samples, int channels) 
 
 TEST(SoundServer, PlaysEachChannelOnItsSpeaker) {
   SKIP_WITHOUT_PIPEWIRE();
-  SKIP_WITHOUT_PIPEWIRE();
   // The songs' channels come in the order of WAVE files.
   const struct {
     const char* layout;
@@ -81,7 +80,6 @@ TEST(SoundServer, PlaysEachChannelOnItsSpeaker) {
 
 TEST(SoundServer, IsLostWhenItEndsAndBackWhenItStartsAgain) {
   SKIP_WITHOUT_PIPEWIRE();
-  SKIP_WITHOUT_PIPEWIRE();
   PipeWire server;
   HRESULT result;
   const auto device = NewAlsaDevice(server.Device(PipeWire::kStereo), L"");
@@ -113,7 +111,6 @@ TEST(SoundServer, IsLostWhenItEndsAndBackWhenItStartsAgain) {
 }
 
 TEST(SoundServer, AMicrophoneIsLostWhenItEnds) {
-  SKIP_WITHOUT_PIPEWIRE();
   SKIP_WITHOUT_PIPEWIRE();
   PipeWire server;
   int error = 0;

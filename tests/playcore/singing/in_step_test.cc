@@ -75,7 +75,6 @@ std::vector<std::pair<double, double>> VoiceDelays(const std::string& take) {
 
 TEST(Singer, StaysWithTheSongThroughACountdownPausesAndAStalledDownload) {
   SKIP_WITHOUT_PIPEWIRE();
-  SKIP_WITHOUT_PIPEWIRE();
   const PipeWire server;
   PlayCore();
   const std::string device = "alsa:" + server.Device(PipeWire::kStereo);
