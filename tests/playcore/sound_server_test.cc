@@ -6,20 +6,27 @@
 #include "tests/support/media.h"
 #include "tests/support/servers/pipewire.h"
 #include "tests/support/tones.h"
+#include "tests/support/waiting.h"
 
 namespace {
 
 using namespace test;
 
-// Plays it to its end.
-std::vector<int16_t> Hear(const PipeWire& server, PipeWire::Sink sink, const std::string& song) {
+// Plays it to its end, and tells where its channels were heard.
+std::vector<std::string> Hear(const PipeWire& server, PipeWire::Sink sink,
+                              const std::string& song) {
   const size_t before = server.Heard(sink).size();
   const std::string play = "ZENMO_SOUND='alsa:" + server.Device(sink) + "' timeout 60 '" +
                            base::OwnModuleFolder().AsUTF8() + "/play' '" + song + "' >'" +
                            PathForMedia("play.txt") + "'";
   EXPECT_EQ(system(play.c_str()), 0);
-  std::vector<int16_t> heard = server.Heard(sink);
-  heard.erase(heard.begin(), heard.begin() + before);
+  std::vector<std::string> heard;
+  Eventually([&] {
+    std::vector<int16_t> samples = server.Heard(sink);
+    samples.erase(samples.begin(), samples.begin() + before);
+    heard = ChannelsHeard(samples, sink);
+    return !heard.empty();
+  });
   return heard;
 }
 
@@ -41,8 +48,7 @@ TEST(SongsOnASoundServer, AreHeardWhereFfmpegPutsTheirChannels) {
       SCOPED_TRACE(std::string(layout) + " on " + speakers);
       const std::string mixed = ReadFile(MakeMedia(
           "mixed.raw", "-i " + song + " -af aformat=channel_layouts=" + speakers + " -f s16le"));
-      EXPECT_EQ(ChannelsHeard(Hear(server, sink, song), sink),
-                ChannelsHeard(SamplesOf(mixed), sink));
+      EXPECT_EQ(Hear(server, sink, song), ChannelsHeard(SamplesOf(mixed), sink));
     }
   }
 }

@@ -67,13 +67,17 @@ TEST(SoundServer, PlaysEachChannelOnItsSpeaker) {
       const auto device = NewAlsaDevice(server.Device(sink), L"");
       auto output = device->Open({kRate, c.channels, 16, false, c.speakers}, &result);
       ASSERT_EQ(result, S_OK);
-      Play(output.get(), Tones(c.channels, kRate / 2), c.channels);
+      Play(output.get(), Tones(c.channels, kRate), c.channels);
       output = nullptr;
 
-      std::vector<int16_t> heard = server.Heard(sink);
-      heard.erase(heard.begin(), heard.begin() + before);
-      EXPECT_EQ(test::ChannelsHeard(heard, sink),
-                sink == PipeWire::kStereo ? c.stereo : c.surround);
+      std::vector<std::string> heard;
+      test::Eventually([&] {
+        std::vector<int16_t> samples = server.Heard(sink);
+        samples.erase(samples.begin(), samples.begin() + before);
+        heard = test::ChannelsHeard(samples, sink);
+        return !heard.empty();
+      });
+      EXPECT_EQ(heard, sink == PipeWire::kStereo ? c.stereo : c.surround);
     }
   }
 }
@@ -106,8 +110,9 @@ TEST(SoundServer, IsLostWhenItEndsAndBackWhenItStartsAgain) {
   ASSERT_EQ(result, S_OK);
   Play(output.get(), sound, 2);
   output = nullptr;
-  EXPECT_EQ(test::ChannelsHeard(server.Heard(PipeWire::kStereo), 2),
-            (std::vector<std::string>{"1", "2"}));
+  const std::vector<std::string> both = {"1", "2"};
+  EXPECT_TRUE(test::Eventually(
+      [&] { return test::ChannelsHeard(server.Heard(PipeWire::kStereo), 2) == both; }));
 }
 
 TEST(SoundServer, AMicrophoneIsLostWhenItEnds) {
