@@ -24,16 +24,19 @@ class VoicePlacer {
     settled_ += length;
 
     const int64_t error = song.place - end;
-    off_ = std::abs(error) > kTolerance ? off_ + length : 0;
-    // A busy machine brings single blocks late: those don't count for long.
-    if (off_ >= kPatience) settled_ = 0;
-    return off_ > 0 && settled_ <= kSettling ? std::max(error, -length) : 0;
+    const bool settles = settled_ <= kSettling;
+    const bool is_off = std::abs(error) > (settles ? kTolerance : 2 * kTolerance);
+    off_ = is_off ? off_ + length : 0;
+    // On a busy machine the voice comes late in single blocks, and the song for longer: both make
+    // up for it.
+    if (off_ >= (error > 0 ? kPatience / 5 : kPatience)) settled_ = 0;
+    return is_off && settles ? std::max(error, -length) : 0;
   }
 
  private:
   static constexpr int64_t kTolerance = kUnitsPerSecond / 50;
   static constexpr int64_t kSettling = 3 * kUnitsPerSecond / 10;
-  static constexpr int64_t kPatience = kUnitsPerSecond / 4;
+  static constexpr int64_t kPatience = kUnitsPerSecond;
 
   int run_ = 0;
   int64_t settled_ = 0;  // the voice since the last stop
