@@ -69,6 +69,8 @@ std::optional<PreparedRequest> PrepareRequest(const OutgoingRequest& request) {
   prepared.target = request.proxy ? request.proxy->address : request.destination;
   prepared.caller = request.caller;
   if (prepared.target.ip == 0 || prepared.target.port == 0) return std::nullopt;
+  // A proxy would be asked for 0.0.0.0.
+  if (request.destination.ip == 0 && request.host_name.empty()) return std::nullopt;
 
   std::vector<uint8_t> frame;
   std::span<const uint8_t> body = request.body;

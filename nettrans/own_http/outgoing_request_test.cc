@@ -91,6 +91,13 @@ TEST(OutgoingRequest, IsWrittenAsServersExpect) {
   for (const auto& c : cases) EXPECT_EQ(OnTheWire(c.request), c.bytes) << c.what;
 }
 
+TEST(OutgoingRequest, NeedsAServerAlsoBehindAProxy) {
+  OutgoingRequest request{.proxy = ProxySettings{kHttpProxy, kServer}};
+  EXPECT_FALSE(PrepareRequest(request));
+  request.host_name = "name";
+  EXPECT_TRUE(PrepareRequest(request));
+}
+
 TEST(OutgoingRequest, SendsThePartOfAFileThatThereIs) {
   const std::wstring path = base::UTF8ToWide(test::WriteFile("a\"\r\n.txt", "01234"));
   const struct {
