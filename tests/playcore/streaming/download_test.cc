@@ -133,7 +133,7 @@ TEST(TimeStreamOpen, TellsHowLongTheServerTakes) {
   auto* time_stream_open = PlayCore().Get<decltype(TimeStreamOpen)>(4);
   ScriptedServer slow([](const HttpRequest&, TcpConnection& client) {
     std::this_thread::sleep_for(std::chrono::milliseconds(300));
-    client.Send("HTTP/1.0 200 OK\r\n\r\n");
+    client.Send("HTTP/1.0 200 OK\r\n\r\nID3");  // its first bytes tell whose stream it is
     client.ReadToEnd();
     return ScriptedServer::kClose;
   });
