@@ -1,8 +1,10 @@
 #include "dsp/plugins/audio_effect_plugin.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <exception>
+#include <utility>
 
 #include "dsp/plugins/orvex_ir.h"
 #include "dsp/plugins/sample_converters.h"
@@ -85,6 +87,7 @@ void AudioEffectPlugin::ApplyVirtualizerPreset() {
 bool AudioEffectPlugin::unLoad() {
   base::AutoLock hold(lock_);
   loaded_ = false;
+  lost_ += std::exchange(waiting_, 0);
   surround_.reset();
   smart_volume_.reset();
   bass_.reset();
@@ -128,6 +131,7 @@ void AudioEffectPlugin::flush() {
   if (bass_) bass_->RingOut();
   bass_format_ = {};  // the next block sets it up anew
   work_ = std::vector<float>();
+  waiting_ = lost_ = 0;
 }
 
 int AudioEffectPlugin::process(void* data, int channels, int frames, int bits_per_sample,
@@ -137,9 +141,15 @@ int AudioEffectPlugin::process(void* data, int channels, int frames, int bits_pe
   const size_t count = static_cast<size_t>(frames) * channels;
   if (work_.size() < count) work_.resize(2 * count);  // with room for longer blocks
   if (!ConvertToFloat(data, bits_per_sample, work_.data(), frames * channels)) return frames;
-  frames = RunChain(work_.data(), frames, {sample_rate, channels});
-  if (frames > 0) ConvertFromFloat(work_.data(), data, bits_per_sample, frames * channels);
-  return frames;
+  int ready = RunChain(work_.data(), frames, {sample_rate, channels});
+  if (ready == 0) waiting_ += frames;
+  if (ready == 0 && lost_ >= frames) {
+    lost_ -= frames;
+    std::fill_n(work_.begin(), count, 0.0f);
+    ready = frames;
+  }
+  if (ready > 0) ConvertFromFloat(work_.data(), data, bits_per_sample, ready * channels);
+  return ready;
 } catch (const std::exception&) {
   return -1;
 }

@@ -86,6 +86,8 @@ class AudioEffectPlugin : public DSPPlugin {
   std::optional<LimiterBank> limiters_;
 
   std::vector<float> work_;
+  int waiting_ = 0;  // frames in the effects
+  int lost_ = 0;     // with effects that were unloaded: silence stands for them
 };
 
 }  // namespace dsp

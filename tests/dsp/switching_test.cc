@@ -120,6 +120,14 @@ TEST_P(Switching, MayUnloadThePlugin) {
   SwitchOverSilence(song_, [&](bool on) { on ? plugin_->Load() : plugin_->UnLoad(); });
 }
 
+TEST_P(Switching, MayLoadThePluginAnewBetweenTwoBlocks) {
+  song_.Play(dsp::StereoNoise(0.5, kRate));
+  plugin_->UnLoad();
+  plugin_->Load();
+  song_.PlaySilence(0.5);
+  ExpectInTime(song_.PlayClick());
+}
+
 INSTANTIATE_TEST_SUITE_P(Effects, Switching,
                          testing::Values(Effect{"Surround", DSPPlugin::kSurround},
                                          Effect{"Bass", DSPPlugin::kBass | DSPPlugin::kBassTone},
