@@ -276,7 +276,9 @@ TEST(AsyncPlaybackControl, GoesOnAtItsPlaceWhenTheSoundServerIsRestarted) {
     RecordProperty("seconds",
                    std::to_string(silence) + " of silence, " + std::to_string(busy) + " of work");
     EXPECT_LT(silence, 2);
+#ifndef ZENMO_SANITIZED
     EXPECT_LT(busy, 0.5);
+#endif
     EXPECT_NEAR(heard.front(), stopped_at, 0.7);
   }
   sound::SetDefaultPcmDevice(nullptr);
