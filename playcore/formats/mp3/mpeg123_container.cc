@@ -22,6 +22,8 @@ constexpr size_t kFramesToOpen = 6;
 constexpr int kFramesPerStep = 5;
 constexpr int kFramesAhead = 500;
 constexpr int kHeaderSize = 4;
+// Growing the index step by step takes longer than finding the frames. These are 40 minutes.
+constexpr int64_t kMostReservedFrames = 100'000;
 
 bool ReadHeader(ISourceStream* stream, MpegAudioHeader* header) {
   return ReadExact(stream, header->raw, kHeaderSize) == ReadResult::kComplete &&
@@ -118,6 +120,8 @@ bool MPEG123Container::DropInfoFrame() {
 }
 
 void MPEG123Container::ScanAllFrames(bool* bit_rate_varies) {
+  const int64_t likely_count = (data_end_ - data_start_) / frames_.front().length;
+  frames_.reserve(std::clamp<int64_t>(likely_count, 0, kMostReservedFrames));
   int first_bit_rate = 0;
   while (SUCCEEDED(input_->Seek(IndexedEnd()))) {
     MpegAudioHeader header;
