@@ -292,11 +292,21 @@ TEST(MediaFile, OpensMp4FilesWhoseSamplesAreSmallerThanBytesOrComeInFragments) {
 }
 
 TEST(MediaFile, ReadsOnToTheTargetWhereItCantSeek) {
-  for (const char* name : {"song.ra", "song.rm"}) {
-    const std::string song = test::MakeMedia(name, "-f lavfi -i sine=r=44100:d=6 -c:a ac3");
+  const struct {
+    const char* name;
+    const char* codec;
+    int rate;
+  } cases[] = {
+      {"song.ra", "ac3", 44100},
+      {"song.rm", "ac3", 44100},
+      {"one_time.ra", "real_144", 8000},  // in all its packets
+  };
+  for (const auto& c : cases) {
+    const std::string song = test::MakeMedia(
+        c.name, "-f lavfi -i sine=d=6:r=" + std::to_string(c.rate) + " -c:a " + c.codec);
     EXPECT_THAT(Decode(test::ReadFile(song), 30'000'000),
-                testing::AllOf(testing::Ge(2.9 * 88200), testing::Le(6.1 * 88200)))
-        << name;
+                testing::AllOf(testing::Ge(2.9 * 2 * c.rate), testing::Le(6.1 * 2 * c.rate)))
+        << c.name;
   }
 }
 

@@ -155,10 +155,11 @@ void MediaFile::DropPictures() {
 // seconds. A quiet beginning makes that many times too long: better look at all packets.
 int64_t MediaFile::FindDuration() {
   int64_t size = 0;
-  const bool is_guess = demuxer_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE;
-  is_to_be_measured_ = arriving_ && (is_guess || demuxer_->duration <= 0);
+  const bool is_known =
+      demuxer_->duration > 0 && demuxer_->duration_estimation_method != AVFMT_DURATION_FROM_BITRATE;
+  is_to_be_measured_ = arriving_ && !is_known;
   const bool is_at_hand = SUCCEEDED(stream_->GetSize(&size)) && size <= kQuicklyRead && !arriving_;
-  if (!is_guess || !is_at_hand) {
+  if (is_known || !is_at_hand) {
     return demuxer_->duration > 0 ? ToUnits(demuxer_->duration, AV_TIME_BASE_Q) : kUnknownDuration;
   }
   int64_t end = 0;
@@ -174,6 +175,7 @@ std::optional<int64_t> MediaFile::MeasureArrivedSong() {
   arriving_->SearchArrivedPart([&] {
     MediaFile whole(stream_, nullptr, Pictures::kWithout);
     if (whole.Load()) duration = whole.FindDuration();
+    times_stand_still_ |= whole.times_stand_still_;
   });
   is_to_be_measured_ = !duration;  // a seek may have cut it short
   return duration;
@@ -237,7 +239,11 @@ std::optional<MediaFile::Packet> MediaFile::Read() {
     const AVRational base = track->stream->time_base;
     const int64_t time = data->pts != AV_NOPTS_VALUE ? data->pts : data->dts;
     packet.track = static_cast<int>(track - tracks_.begin());
-    packet.start = time == AV_NOPTS_VALUE ? track->end : ToUnits(time, base) - origin_;
+    const int64_t told = time == AV_NOPTS_VALUE ? track->end : ToUnits(time, base) - origin_;
+    // Some files of sound have one time in all their packets.
+    const bool goes_on = track->video_type || told != std::exchange(track->told, told);
+    packet.start = goes_on ? told : track->end;
+    if (packet.start - told > kUnitsPerSecond) times_stand_still_ = true;
     track->end = packet.end = std::min(packet.start + ToUnits(data->duration, base), kLargestTime);
     if (skip_to_ && packet.end < *skip_to_ && data->duration > 0) {
       av_packet_unref(data);
@@ -270,7 +276,10 @@ void MediaFile::Seek(int64_t position) {
   }
   if (tracks_.empty() || early == 0) return;
   at_beginning_ = false;
-  for (Track& track : tracks_) track.end = early;
+  for (Track& track : tracks_) {
+    track.end = early;
+    track.told.reset();
+  }
   const unsigned streams = demuxer_->nb_streams;
   bool found = false;
   if (arriving_) {
@@ -286,6 +295,7 @@ void MediaFile::Seek(int64_t position) {
 }
 
 bool MediaFile::Search(int64_t position) {
+  if (times_stand_still_) return false;
   // Reads that a seek has aborted are no fault of the file.
   io_->error = 0;
   io_->eof_reached = 0;

@@ -65,6 +65,7 @@ class MediaFile {
     AVStream* stream;
     int64_t end;  // of the last packet: the start of one that tells none
     std::optional<MediaType> video_type = std::nullopt;
+    std::optional<int64_t> told = std::nullopt;  // the start that the last packet told
   };
 
   // One of the ASF files in a row. Every other song has only one.
@@ -111,6 +112,7 @@ class MediaFile {
   int64_t cover_bytes_ = 0;
   int64_t measured_bit_rate_ = 0;  // 0 where the file tells one
   bool at_beginning_ = true;       // nothing has been read yet
+  bool times_stand_still_ = false;
 };
 
 }  // namespace codecs
