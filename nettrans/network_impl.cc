@@ -14,7 +14,7 @@ constexpr base::TimeDelta kLookForStop = base::TimeDelta::FromMilliseconds(20);
 constexpr int kPortTries = 10;
 
 constexpr base::TimeDelta kUpkeepInterval = base::TimeDelta::FromSeconds(1);
-constexpr base::TimeDelta kProxyLookupInterval = base::TimeDelta::FromSeconds(10);
+constexpr base::TimeDelta kProxyRetryInterval = base::TimeDelta::FromSeconds(10);
 
 constexpr int32_t kDirect = 1;
 
@@ -253,37 +253,34 @@ uint16_t NetworkImpl::BindPorts(const NetworkConfig& config) {
 void NetworkImpl::ApplyProxySettings() {
   const TProxy chosen = GetProxy();
   proxies_.Choose(chosen);
-  LookUpProxy();
   udp_.DropSocks5Relay();
-  KeepSocks5Relay();
+  ReachProxy();
   connect_type_ = ConnectTypeOf(chosen.type);
   neighbourhood_.StartRelayClient();  // it needs UDP
 }
 
-// A name server may come later than the network, and a proxy may move.
-void NetworkImpl::LookUpProxy() {
+// Again and again: a name server may come later than the network, and a proxy may move or restart.
+void NetworkImpl::ReachProxy() {
   ProxySettings proxy = proxies_.chosen();
   proxy.address.ip = 0;
   LookUpAddress(&proxy);
   if (proxy.address.ip != 0) proxies_.SetAddressOf(proxy.host, proxy.address.ip);
-  proxy_lookup_pause_.Start(kProxyLookupInterval);
+  if (proxy.type == kSocks5Proxy && !udp_.HasSocks5Relay()) {
+    proxies_.set_relays_udp(false);
+    proxies_.set_relays_udp(udp_.AssociateSocks5(proxies_.chosen(), stopping_));
+  }
+  proxy_pause_.Start(kProxyRetryInterval);
 }
 
 // What a start has found and set up doesn't last for ever.
 void NetworkImpl::Maintain() {
-  if (proxy_lookup_pause_.IsExpired()) LookUpProxy();
-  KeepSocks5Relay();
+  // The agreement ends with a TCP connection: when the proxy restarts, or a laptop sleeps.
+  const bool has_lost_relay = proxies_.relays_udp() && !udp_.HasSocks5Relay();
+  if (has_lost_relay || proxy_pause_.IsExpired()) ReachProxy();
   if (!neighbourhood_.HasMoved()) return;
   neighbourhood_.OnMoved();
   ApplyProxySettings();
   servers_.requester().UpdateSoon();
-}
-
-// Its agreement ends with a TCP connection: when the proxy restarts, or a laptop sleeps.
-void NetworkImpl::KeepSocks5Relay() {
-  if (proxies_.chosen().type != kSocks5Proxy || udp_.HasSocks5Relay()) return;
-  proxies_.set_relays_udp(false);
-  proxies_.set_relays_udp(udp_.AssociateSocks5(proxies_.chosen(), stopping_));
 }
 
 // Waits, but not beyond a stop. Without an answer the address stays 0.

@@ -88,9 +88,8 @@ class NetworkImpl {
   bool DoStart();
   uint16_t BindPorts(const NetworkConfig& config);
   void ApplyProxySettings();
-  void LookUpProxy();
+  void ReachProxy();
   void Maintain();
-  void KeepSocks5Relay();
   void LookUpAddress(ProxySettings* proxy);
   void StartUpdates();
 
@@ -145,7 +144,7 @@ class NetworkImpl {
   UrlRequester url_requester_{&engine_, &planner_, &servers_, &serials_, &diagnostics_.calls()};
   Neighbourhood neighbourhood_;
   base::Timer upkeep_timer_;  // these two are the start thread's
-  TickTimeout proxy_lookup_pause_;
+  TickTimeout proxy_pause_;
   base::Thread start_thread_{"NetworkStart"};
 };
 

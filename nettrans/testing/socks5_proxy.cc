@@ -43,6 +43,7 @@ void Socks5Proxy::Run() {
     pollfd waiting{listener_.get(), POLLIN, 0};
     if (poll(&waiting, 1, 20) <= 0) continue;
     const base::ScopedFD client(accept(listener_.get(), nullptr, nullptr));
+    ++connections_;
     if (Negotiate(client.get())) Relay(client.get());
   }
 }

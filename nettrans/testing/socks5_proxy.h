@@ -27,6 +27,7 @@ class Socks5Proxy {
 
   zenmo::SocketAddress address() const { return address_; }
   int relayed() const { return relayed_; }
+  int connections() const { return connections_; }
 
  private:
   void Run();
@@ -42,6 +43,7 @@ class Socks5Proxy {
   zenmo::SocketAddress relay_address_;
   std::atomic<bool> stopping_{false};
   std::atomic<int> relayed_{0};
+  std::atomic<int> connections_{0};
   std::thread thread_;
 };
 

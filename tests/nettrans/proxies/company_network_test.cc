@@ -129,7 +129,9 @@ TEST_F(CompanyNetwork, OnlyTheProxyThatTheHostHasChosenIsUsed) {
   }
 }
 
-TEST_F(CompanyNetwork, CommandsPassASocks5ProxyAgainOnceItHasRestarted) {
+TEST_F(CompanyNetwork, AllWorksBehindASocks5ProxyAndPassesItAgainOnceItHasRestarted) {
+  ConfigurationServer lists({.services = CommandServerAt(udp_server_.port(), 0)});
+  setenv("ZENMO_CONFIGURATION_HOST", lists.host().c_str(), 1);
   const auto send = [&](HttpHost& host) {
     char reply[10];
     int32_t length = 10;
@@ -137,7 +139,7 @@ TEST_F(CompanyNetwork, CommandsPassASocks5ProxyAgainOnceItHasRestarted) {
   };
   std::optional<Socks5Proxy> proxy(Socks5Proxy::Options{});
   const uint16_t port = proxy->address().port;
-  HttpHost host(CommandServerAt(udp_server_.port(), 0), Socks5At(port));
+  HttpHost host({}, Socks5At(port));
   const auto passes_proxy = [&] {
     const int before = proxy->relayed();
     EXPECT_EQ(send(host), NetworkError::kOk);
@@ -149,6 +151,16 @@ TEST_F(CompanyNetwork, CommandsPassASocks5ProxyAgainOnceItHasRestarted) {
   EXPECT_EQ(send(host), NetworkError::kOk) << "without the proxy";
   proxy.emplace(Socks5Proxy::Options{.port = port});
   WaitUntil(passes_proxy);
+  for (const char* stack : kStacks) EXPECT_EQ(Get(host, stack, server_.Url()), page_) << stack;
+}
+
+TEST_F(CompanyNetwork, ASocks5ProxyThatRelaysNoDatagramsIsSeldomAskedAgain) {
+  const Socks5Proxy proxy({.result = 7});
+  HttpHost host(CommandServerAt(udp_server_.port(), 0), Socks5At(proxy.address().port));
+  WaitUntil([&] { return proxy.connections() > 0; });
+  const base::TimeTicks first = base::TimeTicks::Now();
+  WaitUntil([&] { return proxy.connections() > 1; });
+  EXPECT_GT((base::TimeTicks::Now() - first).InSeconds(), 5);
 }
 
 }  // namespace
