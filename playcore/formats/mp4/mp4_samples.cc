@@ -50,8 +50,9 @@ int Mp4Samples::SampleAt(int64_t time) const {
   // ToTime has rounded down.
   const int64_t timestamp = Scale(time + 1, stream_->time_base.den, kUnitsPerSecond);
   const int64_t decoded = std::min(timestamp, kLargestTime) + origin_;
-  return av_index_search_timestamp(stream_, Entry(0).timestamp + decoded,
-                                   AVSEEK_FLAG_BACKWARD | AVSEEK_FLAG_ANY);
+  return std::max(av_index_search_timestamp(stream_, Entry(0).timestamp + decoded,
+                                            AVSEEK_FLAG_BACKWARD | AVSEEK_FLAG_ANY),
+                  0);
 }
 
 }  // namespace playcore

@@ -35,7 +35,7 @@ class Mp4Samples {
 
  private:
   const AVIndexEntry& Entry(int sample) const;
-  // The one that is being decoded then. Negative before the first.
+  // The one that is being decoded then, or the first one.
   int SampleAt(int64_t time) const;
   int64_t Decoded(int sample) const;
   int64_t Delay() const;

@@ -169,6 +169,8 @@ TEST(QuickTimeContainer, FollowsTheBeginningOfEditLists) {
       {"as an encoder leaves them", "-i " + film, 0, 0},
       {"sound that begins later",
        "-i " + film + " -itsoffset 0.5 -i " + film + " -map 0:v -map 1:a", 0, 0.5},
+      {"pictures that begin later",
+       "-itsoffset 0.5 -i " + film + " -i " + film + " -map 0:v -map 1:a", 0.5, 0},
       {"cut between key pictures", "-ss 0.6 -i " + film, 0, 0},
   };
   for (const auto& c : cases) {
