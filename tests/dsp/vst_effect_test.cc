@@ -266,7 +266,8 @@ TEST(CreatePlugin, TakesEffectLibrariesOnly) {
                                 base::OwnModuleFolder().value(),
                                 base::OwnModuleFolder().Append(L"dsp.so").value(),
                                 EffectPath(L"broken_effect.so"),
-                                EffectPath(L"needs_main.so")};
+                                EffectPath(L"needs_main.so"),
+                                EffectPath(L"program_main.so")};
   for (const std::wstring& path : paths) {
     SCOPED_TRACE(base::FilePath(path).AsUTF8());
     DSPPlugin* plugin = nullptr;
