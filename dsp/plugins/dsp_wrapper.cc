@@ -4,6 +4,7 @@
 #include <cstring>
 #include <utility>
 
+#include "dsp/plugins/outside_call.h"
 #include "dsp/plugins/sample_converters.h"
 #include "dsp/plugins/vst_plugin_host.h"
 #include "dsp/plugins/winamp_dsp_host.h"
@@ -115,7 +116,7 @@ bool DSPWrapper::Flush() {
   scratch_ = decltype(scratch_)();
   Forget();
   ForEachLink([](const std::shared_ptr<Link>& link) {
-    link->plugin->flush();
+    dsp::CallOutside([&] { link->plugin->flush(); });
     return true;
   });
   return true;
@@ -173,7 +174,7 @@ bool DSPWrapper::Run(Link& link, Block& block) {
     link.runs = false;
     return true;
   }
-  if (!std::exchange(link.runs, true)) link.plugin->flush();
+  if (!std::exchange(link.runs, true)) dsp::CallOutside([&] { link.plugin->flush(); });
   return Work(link, block);
 }
 
@@ -245,6 +246,8 @@ void DSPWrapper::PlayOut(const std::shared_ptr<Link>& link) {
   // What is more than a second doesn't wait: that plug-in makes the sound shorter.
   if (waiting == 0 || waiting > format_.sample_rate) return;
   const size_t size = int64_t{waiting} * format_.frame_size();
+  // A plug-in that changes the chain while it works has its block in there.
+  std::vector<float> in_use = std::exchange(scratch_, {});
   std::vector<uint8_t> sound;
   for (int i = 0; i < kMostSilentPieces && sound.size() < size; ++i) {
     std::vector<uint8_t> silence = format_.Silence(kPieceFrames);
@@ -267,6 +270,7 @@ void DSPWrapper::PlayOut(const std::shared_ptr<Link>& link) {
   });
   block.ToIntegers();
   leftover_.insert(leftover_.end(), sound.begin(), sound.begin() + block.size());
+  scratch_ = std::move(in_use);
 }
 
 void DSPWrapper::QueueBehindLeftover(Block& block, int frames) {

@@ -144,6 +144,32 @@ TEST_F(PluginChain, KeepsPlayingWhenAPluginFails) {
   }
 }
 
+TEST_F(PluginChain, SurvivesAPluginThatCannotForget) {
+  struct Plugin : OwnPlugin {
+    Plugin() : OwnPlugin(kDspInteger, [](void*, int frames) { return frames; }) {}
+    void flush() override { throw 1; }
+  };
+  manager_.AddPlugin(new Plugin, 0);
+  EXPECT_EQ(Play(chain_, Ramp(200)), Ramp(200));
+  EXPECT_TRUE(chain_->Flush());
+}
+
+TEST_F(PluginChain, MayChangeWhileAPluginWorks) {
+  bool changes = false;
+  Add(kDspFloat, [&](void* data, int frames) {
+    if (changes) manager_.UpdateOrder({}, 1);
+    for (int i = 0; i < 2 * frames; ++i) static_cast<float*>(data)[i] *= 2;
+    return frames;
+  });
+  Add(
+      kDspFloat, [&](void*, int frames) { return changes ? frames : 0; }, 1);
+  const std::vector<int16_t> block(200, 100);
+  EXPECT_TRUE(Play(chain_, block).empty());
+  changes = true;
+  Play(chain_, block);  // what waited
+  EXPECT_EQ(Play(chain_, block), std::vector<int16_t>(200, 200));
+}
+
 TEST_F(PluginChain, PassesStreamsThatNoPluginTakes) {
   Add(kDspInteger, [](void*, int) -> int { return ADD_FAILURE(), 0; });
   const struct { int channels, bits; } cases[] = {{2, 4}, {0, 16}, {2, 0}, {2, 64}};
