@@ -25,7 +25,8 @@ SoundSetting ParseSetting(const std::string& setting) {
     return {std::make_shared<WavFileDevice>(base::FilePath::FromUTF8(argument)), false, ""};
   }
   if (kind == "alsa") {
-    return {NewAlsaDevice(argument.empty() ? "default" : Converting(argument), L"ALSA"), true, argument};
+    return {NewAlsaDevice(argument.empty() ? "default" : Converting(argument), L"ALSA"), true,
+            argument};
   }
   return {NewAlsaOrSilentDevice(), true, ""};
 }

@@ -34,7 +34,7 @@ constexpr unsigned kUsualOrder[] = {SND_CHMAP_FL, SND_CHMAP_FR,  SND_CHMAP_RL, S
 
 std::vector<unsigned> SpeakersOf(snd_pcm_t* pcm, int channels) {
   const std::unique_ptr<snd_pcm_chmap_t, decltype(&free)> map(snd_pcm_get_chmap(pcm), &free);
-  if (map && map->pos[0] != SND_CHMAP_UNKNOWN) return {map->pos, map->pos + map->channels};
+  if (map && map->pos[0] > SND_CHMAP_MONO) return {map->pos, map->pos + map->channels};
   std::vector<unsigned> usual(std::begin(kUsualOrder), std::end(kUsualOrder));
   usual.resize(channels, SND_CHMAP_UNKNOWN);
   return usual;
@@ -101,8 +101,14 @@ void SpeakerMix::Mix(const void* frames, int count) {
   mixed_.resize(std::max(mixed_.size(), speakers_.size() * count * sizeof(Sample)));
   const auto* frame = static_cast<const Sample*>(frames);
   auto* mixed = reinterpret_cast<Sample*>(mixed_.data());
+  Sample silence;
+  snd_pcm_format_set_silence(format_, &silence, 1);
   for (; count > 0; --count, frame += channels_) {
     for (const std::vector<Part>& parts : speakers_) {
+      if (parts.empty()) {
+        *mixed++ = silence;
+        continue;
+      }
       double sum = 0;
       for (const Part& part : parts) sum += ValueOf(frame[part.channel]) * part.gain;
       SetValue(sum, mixed++);

@@ -9,7 +9,7 @@
 namespace sound {
 
 // What each channel of the device is, as ALSA's SND_CHMAP positions: in ALSA's usual order where
-// the device doesn't tell.
+// the device doesn't tell, and where ALSA itself mixes all for a single speaker.
 std::vector<unsigned> SpeakersOf(snd_pcm_t* pcm, int channels);
 
 // Songs come in the order of WAVE files, with the centre third, where most devices have the

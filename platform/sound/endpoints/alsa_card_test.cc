@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "platform/sound/alsa/alsa_device.h"
 #include "platform/sound/endpoints/dsd_word_output.h"
 #include "platform/sound/endpoints/endpoint.h"
 #include "platform/sound/testing/memory_device.h"
@@ -68,6 +69,11 @@ class AlsaCardTest : public testing::Test {
         "\" format raw slave.pcm { type null chmap [ \"FL,FR\" ] } }\n"
         "pcm.stereo_card { type multi slaves.a { pcm stereo_to_file channels 2 }\n"
         "  bindings { 0 { slave a channel 0 } 1 { slave a channel 1 } } }\n"
+        "pcm.mono_to_file { type file file \"" +
+        heard +
+        "\" format raw slave.pcm { type null chmap [ \"MONO\" ] } }\n"
+        "pcm.mono_card { type multi slaves.a { pcm mono_to_file channels 1 }\n"
+        "  bindings { 0 { slave a channel 0 } } }\n"
         "pcm.plug { @args [ SLAVE ] @args.SLAVE { type string } type plug slave.pcm $SLAVE }\n";
     setenv("ZENMO_SOUND", "alsa:stereo_card", 1);
     setenv("ALSA_CONFIG_PATH", test::WriteFile("cards.conf", devices).c_str(), 1);
@@ -120,6 +126,18 @@ TEST_F(AlsaCardTest, ANamedCardPlaysWhatItCantTakeAsItIs) {
   }
 }
 
+TEST_F(AlsaCardTest, ASingleSpeakerPlaysAllChannels) {
+  std::unique_ptr<PcmOutput> output =
+      NewAlsaDevice("plug:mono_card", L"")->Open({48000, 6, 16, false}, &result);
+  ASSERT_EQ(S_OK, result);
+  const int16_t frame[] = {600, 0, 1200, 0, 0, 0};
+  output->Play(frame, 1);
+  output = nullptr;
+  int16_t sample = 0;
+  std::memcpy(&sample, test::ReadFile(heard).data(), sizeof(sample));
+  EXPECT_EQ(300, sample);
+}
+
 TEST_F(AlsaCardTest, AsksTheCardAndConvertsNothing) {
   EXPECT_TRUE(Takes("integers", {44100, 2, 24, false}));
   EXPECT_FALSE(Takes("integers", {44100, 2, 32, true}));
@@ -148,8 +166,9 @@ TEST_F(AlsaCardTest, PutsTheSpeakersInTheCardsOrder) {
   EXPECT_EQ("LRlrCB", play({48000, 6, 8, false}, "LRCBlr"));
   EXPECT_EQ("LRlrCB12", play({48000, 8, 8, false}, "LRCBlr12"));
   EXPECT_EQ("LRlrC", play({2'822'400, 5, 1, false}, "LRClr"));
-  // Five channels on a card that takes only six: the last one is silence.
-  EXPECT_EQ("LRlrC\x80", play({48000, 6, 8, false, 0x80000037}, "LRClr\x80"));
+  // Songs on a card that takes only more channels: the last one is silence.
+  EXPECT_EQ("LRlrC\x80", play({48000, 6, 8, false, 0x80000037}, "LRClr-"));
+  EXPECT_EQ("LR\x69", play({2'822'400, 3, 1, false, 0x80000003}, "LR-"));
 }
 
 TEST_F(AlsaCardTest, PlaysOneBitAudioAndItsSilence) {
