@@ -26,8 +26,11 @@ size_t SynchsafeSize(Bytes bytes) {
   return (bytes[0] & 127) << 21 | (bytes[1] & 127) << 14 | (bytes[2] & 127) << 7 | (bytes[3] & 127);
 }
 
-std::string Text(Bytes bytes) {
+constexpr int kUtf16Be = 2;  // the encoding that has no byte order mark
+
+std::string Text(Bytes bytes, int encoding = 0) {
   std::string text(bytes.begin(), bytes.end());
+  if (encoding == kUtf16Be) text.insert(0, "\xFE\xFF");
   if (text.starts_with("\xFE\xFF")) {
     for (size_t i = 1; i < text.size(); i += 2) std::swap(text[i - 1], text[i]);
   }
@@ -71,7 +74,7 @@ void ReadId3v2(Bytes tag, SacdTrackInfo* info) {
     if (frame_size == 0 || frame_size > tag.size() - kHeaderSize) break;
     if (tag[0] == 'T') {
       texts[std::string(tag.begin(), tag.begin() + 4)] =
-          Text(tag.subspan(kHeaderSize + 1, frame_size - 1));  // behind the encoding
+          Text(tag.subspan(kHeaderSize + 1, frame_size - 1), tag[kHeaderSize]);
     }
     tag = tag.subspan(kHeaderSize + frame_size);
   }

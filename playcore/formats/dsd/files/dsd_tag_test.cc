@@ -79,14 +79,20 @@ TEST(DsdTag, TurnsUtf16IntoUtf8AndKeepsOtherBytes) {
   const struct {
     std::string text;
     std::string expected;
+    char encoding = 0;
   } cases[] = {
       {std::string("\xFF\xFE\xF3\x97\x50\x4E\0\0x\0", 10), "\u97F3\u4E50"},
       {std::string("\xFF\xFE\x3C\xD8\xB5\xDF", 6), "\U0001F3B5"},
       {std::string("\xFE\xFF\x97\xF3\x4E\x50\0\0", 8), "\u97F3\u4E50"},
+      {std::string("\x97\xF3\x4E\x50\0\0", 6), "\u97F3\u4E50", 2},
       {"\xFF\xFE", ""},
       {"\xD2\xF4\xC0\xD6", "\xD2\xF4\xC0\xD6"},
   };
-  for (const auto& c : cases) EXPECT_EQ(Read(Id3(3, Frame(3, "TIT2", c.text))).title, c.expected);
+  for (const auto& c : cases) {
+    std::string frame = Frame(3, "TIT2", c.text);
+    frame[10] = c.encoding;
+    EXPECT_EQ(Read(Id3(3, frame)).title, c.expected);
+  }
 }
 
 TEST(DsdTag, StopsWhereATagIsDamaged) {
