@@ -136,7 +136,7 @@ HRESULT AudioSignalProcessingFilter::Receive(IMediaSample* sample) {
   const bool jumps = !discontinuity_ && sample->IsDiscontinuity() == S_OK;
   if (jumps) {
     discontinuity_ = true;
-    frames_ = 0;
+    frames_ = IsWaiting(waiting_) ? -waiting_ : 0;  // those come first
   }
   if (jumps || !base_time_) base_time_ = StartOf(sample);
 

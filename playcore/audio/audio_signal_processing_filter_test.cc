@@ -246,6 +246,18 @@ TEST_F(AudioSignalProcessingFilterTest, SilenceStandsForWhatIsLostWithEffects) {
   EXPECT_EQ(heard, sent);
 }
 
+TEST_F(AudioSignalProcessingFilterTest, WhatWaitsAtAJumpCountsBeforeIt) {
+  ASSERT_EQ(Connect(WaveType(WAVE_FORMAT_PCM, 1, 10000, 16)), S_OK);
+  Run();
+  source_->pin()->DeliverNewSegment(0, 100'000'000, 1);
+  manager_->SetExternalDSP(zenmo::Make<Waiter>().get());
+  const std::vector<int16_t> block(250);
+  Send(block, 0);
+  const size_t heard = pieces().size();
+  Send(block, 9'000'000, true);
+  EXPECT_EQ(pieces()[heard].start, 8'900'000);  // 100 frames of the first block
+}
+
 TEST_F(AudioSignalProcessingFilterTest, DropsWhatLiesBeforeTheBeginning) {
   ASSERT_EQ(Connect(WaveType(WAVE_FORMAT_PCM, 1, 10000, 16)), S_OK);
   Run();
