@@ -14,6 +14,8 @@ namespace {
 
 using zenmo::NetworkError;
 
+constexpr base::TimeDelta kFirstRetryInNewNetwork = base::TimeDelta::FromSeconds(1);
+
 std::string UrlOf(const ServerItemInfo& server) {
   return "http://" + server.host + (server.httpPort ? ':' + std::to_string(server.httpPort) : "");
 }
@@ -32,6 +34,7 @@ void ServersRequester::Start(PostFunction post) {
   if (thread_.IsRunning()) return;
   post_ = std::move(post);
   stopping_ = false;
+  next_retry_ = retry_delay_;
   if (!thread_.Start()) return;
   thread_.task_runner()->PostTask(FROM_HERE, [this] {
     BuildUpdateRequest();
@@ -42,6 +45,7 @@ void ServersRequester::Start(PostFunction post) {
 void ServersRequester::UpdateSoon() {
   thread_.task_runner()->PostTask(FROM_HERE, [this] {
     retry_timer_.Stop();
+    next_retry_ = kFirstRetryInNewNetwork;
     BuildUpdateRequest();
   });
 }
@@ -139,7 +143,8 @@ void ServersRequester::EndExhaustedCycle() {
   if (cache_.is_loaded()) NotifyServers("");
   // A second one would begin a chain of its own, and an offline machine ask ever more often.
   if (retry_timer_.IsRunning()) return;
-  retry_timer_.StartOnce(FROM_HERE, retry_delay_, [this] { BuildUpdateRequest(); });
+  retry_timer_.StartOnce(FROM_HERE, next_retry_, [this] { BuildUpdateRequest(); });
+  next_retry_ = std::min(next_retry_ * 2, retry_delay_);
 }
 
 void ServersRequester::NotifyServers(const std::string& url) {

@@ -36,7 +36,8 @@ class ServersRequester {
   // Loads what is cached.
   void Init(const base::FilePath& folder) { cache_.Init(folder); }
   void Start(PostFunction post);
-  // Begins an update now, as when the network has come. Between start and stop.
+  // Begins an update now, since the network has come or changed, and soon tries again: name
+  // servers and routes may come a little later. Between start and stop.
   void UpdateSoon();
   // Doesn't wait for a request under way; its reply is dropped.
   void Stop();
@@ -70,6 +71,7 @@ class ServersRequester {
   int32_t timer_interval_ = 0;
   base::Timer update_timer_;
   base::Timer retry_timer_;
+  base::TimeDelta next_retry_;  // at most retry_delay_
   base::Thread thread_{"ackUpdateThread"};
 };
 

@@ -175,6 +175,18 @@ TEST_F(ServersRequesterTest, KeepsOneRetryPendingHoweverManyCyclesFail) {
   EXPECT_GE((TimeTicks::Now() - begun).InSecondsF(), 3);
 }
 
+TEST_F(ServersRequesterTest, SoonTriesAgainInANewNetwork) {
+  Create("host");
+  Start();
+  FailNext();
+  servers_->requester().UpdateSoon();
+  FailNext();
+  FailNext();
+  const Post late = posts_.Take();
+  late.Answer({OneService(8, {{{"x"}}})});
+  EXPECT_EQ(told_.Take(), "http://host");
+}
+
 TEST_F(ServersRequesterTest, DropsTheRetryAndTakesTheIntervalOfAnAcceptedReply) {
   nettrans_testing::WriteServersFile(folder_, WithInterval(1));
   Create("host");
