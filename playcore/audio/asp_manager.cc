@@ -80,7 +80,7 @@ void ASPManager::OnVolumeChanged(int volume) { amplifier_->SetLevel(std::max(vol
 // ---- The filters
 
 int ASPManager::AddFilter() {
-  const int filter = filter_count_++;
+  const int filter = newest_filter_ = filter_count_++;
   song_clock_.Stop();
   spectrum_.Reset();
   return filter;
@@ -88,13 +88,12 @@ int ASPManager::AddFilter() {
 
 int ASPManager::AddBorrowingFilter() {
   base::AutoLock hold(chain_lock_);
-  const int filter = -++borrower_count_;
+  const int filter = filter_count_++;
   borrowers_[filter] = {};
   return filter;
 }
 
 void ASPManager::RemoveFilter(int filter) {
-  if (filter >= 0) return;
   base::AutoLock hold(chain_lock_);
   borrowers_.erase(filter);
 }
@@ -147,7 +146,7 @@ bool ASPManager::ProcessSample(int filter, IMediaSample* sample) {
     dsp.set->Flush();
   }
   const bool goes_on = has_effects && !song_changes && !effects_move && !dsp_changes;
-  const Format& format = filter < 0 ? borrowers_[filter] : format_;
+  const Format& format = is_song ? format_ : borrowers_[filter];
 
   BYTE* data = nullptr;
   if (FAILED(sample->GetPointer(&data)) || format.FrameSize() == 0) return goes_on;

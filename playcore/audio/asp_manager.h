@@ -112,7 +112,7 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
   ~ASPManager() = default;
 
   static Format ReadFormat(const WAVEFORMATEX* format);
-  bool IsNewest(int filter) const { return filter >= 0 && filter == filter_count_ - 1; }
+  bool IsNewest(int filter) const { return filter == newest_filter_; }
   bool HasSoundEffects(int filter) const;
   // Whether the filter's blocks pass this entry of the effect list.
   bool Passes(int filter, const ASP& effect) const;
@@ -128,7 +128,8 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
   std::atomic<int> external_dsp_count_{0};
   SharedSlot<std::weak_ptr<BranchCallback>> record_sink_;
   SongClock song_clock_;
-  std::atomic<int> filter_count_{0};
+  std::atomic<int> filter_count_{0};    // of both kinds
+  std::atomic<int> newest_filter_{-1};  // of a song, or negative
 
   base::Lock equalizer_lock_;
   scoped_refptr<Equalizer> equalizer_;  // null while it is off
@@ -142,9 +143,7 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
   base::Lock chain_lock_;
   Format format_;
   int last_filter_ = 0;
-  // Their numbers count down from -1, so the oldest comes first.
-  std::map<int, Format, std::greater<>> borrowers_;
-  int borrower_count_ = 0;
+  std::map<int, Format> borrowers_;  // the oldest comes first
   int last_with_sound_effects_ = 0;
   int last_external_dsp_ = 0;
   int64_t segment_start_ = 0;

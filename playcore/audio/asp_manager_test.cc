@@ -205,6 +205,15 @@ TEST_F(ASPManagerTest, OnlyTheNewestFilterIsHeard) {
   EXPECT_EQ(log_, "dsp flushed\ndsp got 4 bytes of 16 bits\n");
 }
 
+TEST_F(ASPManagerTest, AFileThatIsWrittenBeforeAnySongIsNoSong) {
+  manager_ = new ASPManager;
+  manager_->SetRecordSink(std::make_shared<Tap>(&log_));
+  filter_ = manager_->AddBorrowingFilter();
+  BeginSegment(WAVE_FORMAT_PCM, 16);
+  EXPECT_EQ(Process(Samples{1, 2}), (Samples{1, 2}));
+  EXPECT_EQ(log_, "");
+}
+
 TEST_F(ASPManagerTest, EffectsSeeFloatsAsIntegers) {
   manager_->SetExternalDSP(zenmo::Make<Doubler>(&log_).get());
   BeginSegment(WAVE_FORMAT_IEEE_FLOAT, 32);
