@@ -242,8 +242,11 @@ bool CommandEngine::ForgetSilentAddress(const CommandPackage& package) {
   return true;
 }
 
-bool CommandEngine::TryNextAddress(CommandPackage* package) {
-  if (!ForgetSilentAddress(*package) || !dns_->Lookup(package->hostName, &package->destServer.ip)) {
+// False for an answer, and for the failure of an earlier try, which says nothing of this address.
+bool CommandEngine::TryNextAddress(CommandPackage* package, const RecvPackage& message) {
+  if (message.validPackage || package->tickets.empty() ||
+      package->tickets.back()->key != message.sessionID || !ForgetSilentAddress(*package) ||
+      !dns_->Lookup(package->hostName, &package->destServer.ip)) {
     return false;
   }
   SendPackage(package);
@@ -369,7 +372,7 @@ CommandEngine::Pending::iterator CommandEngine::FindByFirstWord(const RecvPackag
 
 void CommandEngine::TakeReplyFor(Pending::iterator entry, const RecvPackage& message) {
   CommandPackage* const package = entry->second.get();
-  if (!message.validPackage && message.httpVerb == 0 && TryNextAddress(package)) return;
+  if (TryNextAddress(package, message)) return;
   if (!package->urlRequest) {
     // No command travels in a plain body; a failure notice counts as one.
     if (message.protocolVer == kPlainBody) return;

@@ -97,7 +97,7 @@ class CommandEngine {
   void RunAttempt(CommandPackage* package);
   bool ResolveAttemptAddress(CommandPackage* package);
   bool ForgetSilentAddress(const CommandPackage& package);
-  bool TryNextAddress(CommandPackage* package);
+  bool TryNextAddress(CommandPackage* package, const RecvPackage& message);
   void SendPackage(CommandPackage* package);
   void FailAttempt(CommandPackage* package);
   void FinishPackage(CommandPackage* package, zenmo::NetworkError result);

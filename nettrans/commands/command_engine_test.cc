@@ -1,6 +1,7 @@
 #include "nettrans/commands/command_engine.h"
 
 #include <gmock/gmock.h>
+#include <sys/socket.h>
 
 #include <future>
 
@@ -64,9 +65,13 @@ class CommandEngineTest : public testing::Test {
   }};
   ProxyRoute proxies_;
   CommandPlanner planner_{&servers_, &proxies_};
-  HttpClient http_{[this](const RecvPackage& message) { engine_.HandleReply(message); }};
+  HttpClient http_{[this](const RecvPackage& message) {
+    engine_.HandleReply(message);
+    ++http_messages_;
+  }};
   HttpAttempts attempts_{&http_, &planner_, &servers_};
   CommandEngine engine_{&udp_, &attempts_, &dns_, &servers_, &diagnostics_};
+  std::atomic<int> http_messages_{0};
 };
 
 TEST_F(CommandEngineTest, KeepsAReplyThatWasTooLong) {
@@ -164,6 +169,37 @@ TEST_F(CommandEngineTest, TriesTheOtherAddressOfANameAndRemembersWhichWorked) {
     EXPECT_EQ(SendWithCompletion(package).get(), NetworkError::kOk);
     EXPECT_EQ(package->tryNumber, tries);
   }
+}
+
+TEST_F(CommandEngineTest, BlamesNoAddressForTheFailureOfAnEarlierTry) {
+  std::promise<void> next_try_runs;
+  test::ScriptedServer first([&](const test::HttpRequest&, test::TcpConnection&) {
+    next_try_runs.get_future().wait();
+    return test::ScriptedServer::kClose;
+  });
+  // The next one connects for as long as this queue is full.
+  const test::ReservedPort port;
+  const base::ScopedFD busy = test::TcpConnection::Listen(port.number(), "127.0.0.2");
+  listen(busy.get(), 0);
+  const auto queued = test::TcpConnection::Connect(port.number(), "127.0.0.2");
+
+  ASSERT_TRUE(http_.Start({.main_port = 0, .policy_port = 0}));
+  auto package = std::make_shared<CommandPackage>();
+  package->serial = 1;
+  package->data = kPayload;
+  package->plan.Append({0, kByHttp | kFramedCommand, 100, "127.0.0.1", "", first.port()});
+  package->plan.Append({0, kByHttp | kFramedCommand, 60'000, "two.addresses", "", port.number()});
+  auto result = SendWithCompletion(package);
+  uint32_t ip = 0;
+  while (!dns_.Lookup("two.addresses", &ip) || http_.connecting_count() == 0) {
+    std::this_thread::yield();
+  }
+  next_try_runs.set_value();
+  while (http_messages_ == 0) std::this_thread::yield();
+  EXPECT_TRUE(dns_.Lookup("two.addresses", &ip));
+  EXPECT_EQ(ip, zenmo::StringToSockAddr("127.0.0.2"));
+  engine_.Cancel(1);
+  EXPECT_EQ(result.get(), NetworkError::kCancelled);
 }
 
 TEST_F(CommandEngineTest, RecognisesTwoAnswersWithoutASerial) {
