@@ -59,8 +59,9 @@ class IMixControl : public IRecordCallback, public BranchCallback {
   };
   // On the capture thread. Nothing while the recording isn't active.
   std::optional<Voice> Accept(std::shared_ptr<StereoBlock> block) {
-    const bool resumes = std::exchange(resumes_, !active_);
-    if (!active_) return std::nullopt;
+    const bool active = active_;
+    const bool resumes = std::exchange(resumes_, !active);
+    if (!active) return std::nullopt;
     return Voice{std::move(block), get_song_time_(), resumes};
   }
 

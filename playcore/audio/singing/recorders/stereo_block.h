@@ -26,7 +26,8 @@ struct StereoBlock {
   int frames() const { return static_cast<int>(samples.size() / kChannels); }
   // So much of its beginning, in 100 ns.
   void DropFirst(int64_t duration) {
-    const int64_t count = std::min<int64_t>(duration * sample_rate / kUnitsPerSecond, frames());
+    const int64_t rounded_up = (duration * sample_rate + kUnitsPerSecond - 1) / kUnitsPerSecond;
+    const int64_t count = std::min<int64_t>(rounded_up, frames());
     samples.erase(samples.begin(), samples.begin() + count * kChannels);
   }
 
