@@ -92,6 +92,11 @@ TEST_P(HostileArchives, CostNothingByClaimingHugeSizes) {
   EXPECT_LT(peak_megabytes() - peak, 100);
 }
 
+TEST_P(HostileArchives, ListASongThatClaimsATagBeyondItsEnd) {
+  const std::string song = std::string("ID3\3\0\0\x7F\x7F\x7F\x7F", 10) + Noise(1000);
+  EXPECT_EQ(ListTracks(GetParam().Pack({{"a.cue", kSheet}, {"a.wav", song}})).size(), 1u);
+}
+
 TEST_P(HostileArchives, NeverTurnANameIntoAPath) {
   const std::string song = ReadFile(MakeMedia("song.mp3", "-f lavfi -i sine=440 -t 0.2"));
   std::string path;

@@ -20,7 +20,9 @@ class EntryProbe : public CachedStream<ISourceStream> {
  private:
   int64_t RawRead(void* buffer, int64_t size) override;
   // The unpacking waits for the read.
-  int64_t RawSeek(int64_t position) override { return next_ = position; }
+  int64_t RawSeek(int64_t position) override {
+    return position > extractor_.size() ? -1 : next_ = position;
+  }
   int64_t RawSize() override { return extractor_.size(); }
 
   bool UnpackTo(int64_t end);

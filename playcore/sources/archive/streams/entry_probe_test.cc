@@ -25,8 +25,10 @@ TEST(EntryProbe, GoesBackAndForthWithinItsBudget) {
       EXPECT_TRUE(piece == song.substr(position, 100)) << position;
     };
     for (const int64_t position : {0, 299'900, 100'000}) expect_piece(position);
+    EXPECT_EQ(probe->Seek(300'001), E_FAIL);
+    expect_piece(100'100);
     budget = 1000;
-    expect_piece(100'100);  // has been read ahead
+    expect_piece(100'200);  // has been read ahead
     char byte;
     probe->Seek(200'000);
     EXPECT_EQ(probe->Read(&byte, 1, nullptr), E_FAIL);
