@@ -19,11 +19,13 @@ using testing::ElementsAre;
 using zenmo::NetworkError;
 
 const Bytes kPayload = {3, 0, 1, 2};
+const uint32_t kRelay = zenmo::StringToSockAddr("127.0.0.9");
 
 class CommandEngineTest : public testing::Test {
  protected:
   void SetUp() override {
     ASSERT_TRUE(udp_.Start(0));
+    engine_.set_relay_check([](uint32_t ip) { return ip == kRelay; });
     ASSERT_TRUE(engine_.Start());
   }
   void TearDown() override {
@@ -200,6 +202,45 @@ TEST_F(CommandEngineTest, BlamesNoAddressForTheFailureOfAnEarlierTry) {
   EXPECT_EQ(ip, zenmo::StringToSockAddr("127.0.0.2"));
   engine_.Cancel(1);
   EXPECT_EQ(result.get(), NetworkError::kCancelled);
+}
+
+// The serial is easily guessed.
+TEST_F(CommandEngineTest, TakesRepliesOnlyFromServersThatWereAskedOrAreListed) {
+  servers_.SetServiceLists({{8, {.serverId = 8, .groups = {{{"127.0.0.4"}}}}}});
+  const struct {
+    const char* what;
+    const char* sender;
+    uint32_t relay;  // 0 for none
+    bool counts;
+  } cases[] = {
+      {"the server that was asked", "127.0.0.1", 0, true},
+      {"one that was asked before", "127.0.0.2", 0, true},
+      {"one of the lists", "127.0.0.4", 0, true},
+      {"a stranger", "127.0.0.5", 0, false},
+      {"through the relay", "127.0.0.1", kRelay, true},
+      {"a stranger who names the server", "127.0.0.1", zenmo::StringToSockAddr("127.0.0.5"), false},
+  };
+  uint64_t serial = 0;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    CommandServer server;
+    auto package = std::make_shared<CommandPackage>();
+    package->serial = ++serial;
+    package->commandID = 3;
+    package->data = kPayload;
+    const uint32_t by_udp = uint32_t{kByUdp} | kWithCrc32;
+    package->plan.Append({0, by_udp, 1, "127.0.0.2", "", server.port()});
+    package->plan.Append({0, by_udp, 0, "127.0.0.1", "", server.port()});
+    auto result = SendWithCompletion(package);
+    server.WaitForRequests(2);
+    RecvPackage reply{.serial = serial, .socket = {zenmo::StringToSockAddr(c.sender), 1}};
+    reply.proxy.ip = c.relay;
+    reply.userProxy = c.relay != 0;
+    reply.validPackage = true;
+    EXPECT_EQ(engine_.HandleReply(reply), c.counts);
+    engine_.Cancel(serial);
+    EXPECT_EQ(result.get(), c.counts ? NetworkError::kOk : NetworkError::kCancelled);
+  }
 }
 
 TEST_F(CommandEngineTest, RecognisesTwoAnswersWithoutASerial) {
