@@ -95,7 +95,9 @@ void HttpRequests::HttpStreamDownload(const Request& request) {
   const auto end =
       session().ToListener(base::Bind(&HttpRequests::OnHttpStreamDownloadFinished, this, serial));
   const auto sink = zenmo::Make<RequestCallbackSink>(
-      [piece](int32_t total_length, const uint8_t* data, int32_t size, uint64_t task_id) {
+      [piece, network = &network(), stop = stop_.get_token()](
+          int32_t total_length, const uint8_t* data, int32_t size, uint64_t task_id) {
+        if (stop.stop_requested()) return network->StopRequest(task_id);
         piece(total_length, task_id, CoreAnswer::Copy(NetworkError::kOk, data, size));
       },
       [end](int32_t result, int32_t status) {

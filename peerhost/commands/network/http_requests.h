@@ -5,6 +5,8 @@
 // its pieces. Pieces wait in the channel's queue for a host that is slower than its server.
 #pragma once
 
+#include <stop_token>
+
 #include "peerhost/commands/network/core_answer.h"
 #include "peerhost/commands/topic.h"
 
@@ -13,6 +15,9 @@ namespace transfer {
 class HttpRequests final : public Topic {
  public:
   using Topic::Topic;
+
+  // Ends each HttpStreamDownload at its next piece; other requests run out in the core, unheard.
+  void Stop() override { stop_.request_stop(); }
 
   // By the core's own client, which also uploads files. It needs "msTimeout", and with
   // "blockReply" it is a stream.
@@ -43,6 +48,8 @@ class HttpRequests final : public Topic {
   void OnHttpStreamRecevie(int64_t serial, int32_t total_length, uint64_t task_id,
                            const CoreAnswer& piece);
   void OnHttpStreamDownloadFinished(int64_t serial, int32_t status, const CoreAnswer& end);
+
+  std::stop_source stop_;
 };
 
 }  // namespace transfer

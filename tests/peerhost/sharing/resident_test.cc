@@ -10,6 +10,7 @@
 #include "peerhost/testing/song_database.h"
 #include "tests/peerhost/requests/started_service.h"
 #include "tests/support/servers/reserved_port.h"
+#include "tests/support/servers/scripted_server.h"
 
 namespace transfer {
 namespace {
@@ -102,6 +103,24 @@ TEST_F(Resident, HttpReportsReachEveryHostAlsoOnceTheLatestHasLeft) {
   latest.Await(TC::kHttpRequestReport);
   latest.Leave();
   fetch();
+}
+
+TEST_F(Resident, AStreamEndsWithItsHost) {
+  // As a radio station, it never ends by itself.
+  test::ScriptedServer station([](const test::HttpRequest&, test::TcpConnection& client) {
+    client.Send("HTTP/1.1 200 OK\r\n\r\n");
+    while (client.Send(std::string(1000, 'x'))) usleep(20'000);
+    return test::ScriptedServer::kClose;
+  });
+  for (const HttpStack stack : {HttpStack::kPool, HttpStack::kUrlRequests}) {
+    ServiceProcess service("", "nettrans.so");
+    TestHost host(service.OpenSession());
+    StartCore(&host, {}, stack);
+    host.Send(C::kHttpStreamDownload, R"({"serialID":"5","url":")" + station.Url() + R"("})");
+    host.Await(C::kHttpStream);
+    host.Leave();
+    station.WaitForEnds(stack == HttpStack::kPool ? 1 : 2);
+  }
 }
 
 TEST_F(Resident, AHostGetsItsSessionWhileAnotherLeaves) {
