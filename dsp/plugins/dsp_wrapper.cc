@@ -59,22 +59,23 @@ void DSPWrapper::AddPlugin(DSPPlugin* plugin, PluginType type) {
   FindGroup(type).push_back(std::make_shared<Link>(plugin));
 }
 
-// What the group had goes with `links`, after the lock: a plug-in may take its time to
-// unload.
 void DSPWrapper::UpdateOrder(const std::vector<scoped_refptr<DSPPlugin>>& plugins,
                              PluginType type) {
-  Links links;
+  Links before;  // goes after the lock: a plug-in may take its time to unload
   base::AutoLock hold(lock_);
-  const Links before = FindGroup(type);
+  before = FindGroup(type);
+  Links links;
   for (const scoped_refptr<DSPPlugin>& plugin : plugins) {
     const auto same = std::ranges::find(before, plugin, &Link::plugin);
     links.push_back(same != before.end() ? *same : std::make_shared<Link>(plugin));
   }
-  // The last one first: what it has is older.
+  // The last one first: what it has is older. What the others have doesn't pass it any more.
   for (size_t i = before.size(); i-- > 0;) {
-    if (std::ranges::count(links, before[i]) == 0) PlayOut(before[i]);
+    if (std::ranges::count(links, before[i]) != 0) continue;
+    PlayOut(before[i]);
+    std::erase(FindGroup(type), before[i]);
   }
-  FindGroup(type).swap(links);
+  FindGroup(type) = std::move(links);
 }
 
 std::vector<scoped_refptr<DSPPlugin>> DSPWrapper::LoadFolder(const base::FilePath& folder) {

@@ -123,9 +123,12 @@ TEST_P(Switching, MayUnloadThePlugin) {
 TEST_P(Switching, MayLoadThePluginAnewBetweenTwoBlocks) {
   song_.Play(dsp::StereoNoise(0.5, kRate));
   plugin_->UnLoad();
-  plugin_->Load();
-  song_.PlaySilence(0.5);
-  ExpectInTime(song_.PlayClick());
+  for (const char* what : {"unloaded", "loaded already"}) {
+    SCOPED_TRACE(what);
+    plugin_->Load();
+    song_.PlaySilence(0.5);
+    ExpectInTime(song_.PlayClick());
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(Effects, Switching,
@@ -137,6 +140,21 @@ INSTANTIATE_TEST_SUITE_P(Effects, Switching,
                                          Effect{"Virtualizer", DSPPlugin::kVirtualizer},
                                          Effect{"ImpulseResponse", DSPPlugin::kImpulseResponse}),
                          testing::PrintToStringParamName());
+
+TEST(SwitchingTwo, LosesNoSound) {
+  DSPManager manager;
+  std::vector<scoped_refptr<DSPPlugin>> plugins(2);
+  for (auto& plugin : plugins) {
+    ASSERT_TRUE(DSPPlugin::CreateAudioEffect(DSPPlugin::kSurround, L"", plugin.Receive()));
+    plugin->Enable(true);
+  }
+  Song song(manager.InitDspManager());
+  manager.UpdateOrder(plugins, 0);
+  song.Play(dsp::StereoNoise(0.5, kRate));
+  manager.UpdateOrder({}, 0);
+  song.PlaySilence(1);
+  EXPECT_GT(song.Level(kRate - 500), -20);  // the end of the noise
+}
 
 TEST(SwitchingReverb, LosesNoSoundAndBringsNoneBack) {
   AudioPostProcessWrapper wrapper;

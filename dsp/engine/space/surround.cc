@@ -16,7 +16,9 @@ BlockFirFilter Surround::DesignFilter(int rate) {
 }
 
 void Surround::SetLevel(float level) {
-  delay_ = static_cast<int>(level * 1152);
+  const int delay = static_cast<int>(level * 1152);
+  if (delay == delay_) return;
+  delay_ = delay;
   Reset();
 }
 
