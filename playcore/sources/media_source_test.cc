@@ -155,6 +155,7 @@ TEST(MediaSource, CutOffFreesTheHostsStream) {
   source->CutOff();
   source->WaitForLastRead();
   blocked.join();
+  EXPECT_FALSE(source->HasLastReadFailed());
 
   // An older graph on its way out does this.
   char byte;

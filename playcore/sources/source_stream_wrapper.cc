@@ -40,9 +40,10 @@ HRESULT SourceStreamWrapper::Read(void* buffer, uint32_t length, uint32_t* read)
   std::lock_guard hold(reading_);
   if (cut_off_) return E_ABORT;
   const HRESULT result = stream_->Read(buffer, length, read);
-  // A short read at the end fails, too, and so does one that a seek has aborted.
+  // A short read at the end fails, too, and so does one that a stop or a seek has aborted.
   bool at_end = false;
-  last_read_failed_ = FAILED(result) && !aborted_ && SUCCEEDED(stream_->IsEOF(&at_end)) && !at_end;
+  last_read_failed_ =
+      FAILED(result) && !cut_off_ && !aborted_ && SUCCEEDED(stream_->IsEOF(&at_end)) && !at_end;
   return result;
 }
 
