@@ -95,21 +95,6 @@ int32_t MediaInfoExtractor::ReadPcm(void* buffer, int32_t size) {
   return read < size && source_->HasLastReadFailed() ? -1 : read;
 }
 
-// A stream stays where a read has failed.
-bool MediaInfoExtractor::IsSourceUnreadable() {
-  if (!source_) return false;
-  ISourceStream* stream = source_->stream();
-  bool at_end = false;
-  int64_t position = 0;
-  if (FAILED(stream->IsEOF(&at_end)) || at_end) return false;
-  stream->GetPosition(&position);
-  uint8_t byte;
-  uint32_t read = 0;
-  stream->Read(&byte, 1, &read);
-  stream->Seek(position);
-  return read == 0;
-}
-
 bool MediaInfoExtractor::GetPlayInfo(PlayInfo* info) const {
   if (!seeking_ || !info) return false;
   *info = play_info_;

@@ -32,11 +32,8 @@ class MediaInfoExtractor {
   // Of the next byte that ReadPcm gives.
   int64_t GetPosition();
   // Waits until the buffer is full or the sound has ended: the count of bytes, or -1
-  // when it has ended because its download broke off.
+  // when it has ended because the file can't be read on.
   int32_t ReadPcm(void* buffer, int32_t size);
-  // After ReadPcm has met the end: whether that was a failing read of the file, which
-  // splitters take for its end.
-  bool IsSourceUnreadable();
   bool GetPlayInfo(PlayInfo* info) const;
 
  private:

@@ -73,8 +73,8 @@ bool M4aConversion::Encode(MediaInfoExtractor* decoder, const PlayInfo& format) 
     bytes = read();
   } while (bytes > 0 && !stop->is_requested());
 
-  const bool is_wanted = bytes > 0 ? stop->reason() == ConversionStop::Reason::kCancelled
-                                   : bytes == 0 && !decoder->IsSourceUnreadable();
+  const bool is_wanted =
+      bytes > 0 ? stop->reason() == ConversionStop::Reason::kCancelled : bytes == 0;
   return is_wanted && WriteRest(encoder.get(), format, buffer, waiting) && encoder->Finish();
 }
 
