@@ -136,16 +136,15 @@ HRESULT AsyncPlaybackControl::OpenGraph(MediaSource* source, const OpenRequest& 
 void AsyncPlaybackControl::OnOpenFailed(MediaSource* source, HRESULT result) {
   ResetPlaybackState();
   control_.Stop();
-  auto value = static_cast<uint32_t>(result);
-  if (IsCutOff(source)) {
-    // It may well be a good song.
-  } else if (result == VFW_E_UNKNOWN_FILE_TYPE) {
-    Errors()->Report(cookie_, kUnrecognized, value);
-  } else {
-    Errors()->Report(cookie_, kGeneral, value);
-    if (auto listener = error_listener()) listener->OnOpenFailure(cookie_, result);
-  }
+  if (!IsCutOff(source)) ReportOpenFailure(result);  // else it may well be a good song
   Emit(PlaybackState::kStopped);
+}
+
+void AsyncPlaybackControl::ReportOpenFailure(HRESULT result) {
+  const bool is_unknown = result == VFW_E_UNKNOWN_FILE_TYPE;
+  Errors()->Report(cookie_, is_unknown ? kUnrecognized : kGeneral, static_cast<uint32_t>(result));
+  if (is_unknown) return;
+  if (auto listener = error_listener()) listener->OnOpenFailure(cookie_, result);
 }
 
 // By a stop or a later open.

@@ -102,6 +102,7 @@ class AsyncPlaybackControl {
   void OpenTask(MediaSource* source, const OpenRequest& request);
   HRESULT OpenGraph(MediaSource* source, const OpenRequest& request);
   void OnOpenFailed(MediaSource* source, HRESULT result);
+  void ReportOpenFailure(HRESULT result);
   bool IsCutOff(const MediaSource* source) const;
   void PlayTask();
   void OnPlaying();
