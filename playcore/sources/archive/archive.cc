@@ -15,6 +15,10 @@ namespace {
 // have none.
 constexpr size_t kMostCueBytes = 48 << 20;
 
+// Each entry of a solid archive is reached by unpacking those before it. Behind so many bytes, a
+// dozen CDs, sheets have no tracks and songs no lengths.
+constexpr int64_t kMostSolidBytes = int64_t{8} << 30;
+
 size_t BytesOf(const std::vector<ArchiveTrack>& tracks) {
   size_t bytes = 0;
   for (const ArchiveTrack& track : tracks) {
@@ -121,8 +125,9 @@ Archive::Contents Archive::Walk(int32_t last_index,
     if (IsSkippedEntry(name) || IsNestedArchive(name)) continue;
     Item item = {name.RemoveExtension(), extractor_->FormatTell(), IsCueFileName(name)};
     if (!item.is_sheet) contents.playable[item.base_name].push_back(item.position);
+    const bool is_in_reach = extractor_->solid_bytes_before() <= kMostSolidBytes;
     int64_t duration = 0;
-    if (!item.is_sheet && sheets_to_measure.contains(item.base_name) &&
+    if (!item.is_sheet && is_in_reach && sheets_to_measure.contains(item.base_name) &&
         !contents.durations.contains(item.base_name) && GetEntryMediaInfo(&duration)) {
       contents.durations[item.base_name] = duration;
     }
@@ -130,7 +135,7 @@ Archive::Contents Archive::Walk(int32_t last_index,
 
     if (!item.is_sheet) {
       item.tracks.push_back({.title = title, .size = extractor_->size()});
-    } else if (cue_bytes < kMostCueBytes) {
+    } else if (is_in_reach && cue_bytes < kMostCueBytes) {
       item.tracks = ParseCueEntry();
       cue_bytes += std::min(extractor_->size(), CueSheet::kLargestSize) + BytesOf(item.tracks);
       // Behind a sheet that wasn't read, the indices would be wrong.

@@ -126,6 +126,17 @@ TEST_P(HostileArchives, NeverTurnANameIntoAPath) {
   EXPECT_FALSE(std::filesystem::exists("/x.mp3"));
 }
 
+TEST(HostileArchive, IsNotUnpackedForASheetBehindManyGigabytes) {
+  for (const auto& [zeros, tracks] : {std::pair(10'000'000ull, 2u), {20'000'000'000ull, 1u}}) {
+    const std::string path =
+        RarFile("a.rar", playcore::RarKind::kRar5Solid,
+                {{.name = "a.bin", .bytes = "", .zeros = zeros}, {"b.cue", kSheet}});
+    const std::clock_t start = std::clock();
+    EXPECT_EQ(ListTracks(path).size(), tracks);
+    EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC);
+  }
+}
+
 // Damaged data leaves errno at ENOMEM. With that, libarchive ends the process at a name that isn't
 // UTF-8. A fuzzer has found it.
 TEST(HostileArchive, DoesNotEndTheHost) {

@@ -46,6 +46,7 @@ class fex_t : private Data_Reader {
   uint32_t dos_time() const { return entry_->dos_time; }
   // Whether any place in it is at hand. Else a way back unpacks it anew.
   bool is_seekable() const { return entry_->is_seekable; }
+  int64_t solid_bytes_before() const { return entry_->solid_bytes_before; }
 
   // After a failure, reads fail until SeekInEntry has succeeded.
   ExtractError ReadAvail(void* buffer, int32_t* count) override;
@@ -67,6 +68,8 @@ class fex_t : private Data_Reader {
     uint32_t dos_time = 0;
     std::optional<uint32_t> crc = {};
     bool is_seekable = false;  // FormatRead works at any position
+    // How much of a solid archive must have been unpacked to get there.
+    int64_t solid_bytes_before = 0;
   };
 
   // Opening, stepping and seeking call SetEntry, unless there is no such entry.

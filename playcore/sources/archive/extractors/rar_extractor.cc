@@ -42,7 +42,8 @@ ExtractError Rar_Extractor::SelectFrom(size_t index) {
             .size = found->size,
             .dos_time = found->dos_time == UINT32_MAX ? 0 : found->dos_time,
             .crc = found->crc,
-            .is_seekable = found->is_stored});
+            .is_seekable = found->is_stored,
+            .solid_bytes_before = found->solid_bytes_before});
   return nullptr;
 }
 

@@ -104,6 +104,14 @@ std::string LittleEndian(T value, size_t size = sizeof(T)) {
   return std::string(reinterpret_cast<const char*>(&value), size);
 }
 
+std::string FinishRar5Block(BitWriter bits, bool is_last) {
+  const char flags = static_cast<char>((is_last ? 0xD0 : 0x90) + (bits.bit_count() - 1) % 8);
+  const std::string block = bits.Finish();
+  const std::string size = LittleEndian(block.size(), 3);
+  return std::string{flags, static_cast<char>(0x5A ^ flags ^ size[0] ^ size[1] ^ size[2])} + size +
+         block;
+}
+
 std::string PackRar5Block(std::string_view bytes, bool repeats, bool is_last) {
   const std::vector<int> lengths =
       Lengths(430, {{0, 253, 8}, {254, 256, 9}, {270, 270, 9}, {306, 306, 1}, {309, 309, 1}});
@@ -116,11 +124,22 @@ std::string PackRar5Block(std::string_view bytes, bool repeats, bool is_last) {
     bits.Put(1, 1);       // from 4 back
   }
   PutLiterals(bits, code, bytes.substr(repeats ? kRepeatedSize : 0));
-  const char flags = static_cast<char>((is_last ? 0xD0 : 0x90) + (bits.bit_count() - 1) % 8);
-  const std::string block = bits.Finish();
-  const std::string size = LittleEndian(block.size(), 3);
-  return std::string{flags, static_cast<char>(0x5A ^ flags ^ size[0] ^ size[1] ^ size[2])} + size +
-         block;
+  return FinishRar5Block(std::move(bits), is_last);
+}
+
+std::string PackRar5Zeros(uint64_t count) {
+  constexpr int kLongestRepeat = 4097;
+  const std::vector<int> lengths =
+      Lengths(430, {{0, 0, 2}, {1, 1, 3}, {257, 257, 1}, {305, 305, 3}, {306, 307, 1}});
+  const Code code = MainCode(lengths, 306);
+  BitWriter bits;
+  PutTables(bits, Code(Lengths(20, {{0, 3, 2}})), lengths);
+  for (uint64_t i = 0; i <= (count - 1) % kLongestRepeat; ++i) code.Put(bits, 0);
+  code.Put(bits, 305);  // 3586 bytes and more
+  bits.Put(0x1FF, 9);   // 511 more
+  bits.Put(0, 1);       // from 1 back
+  for (uint64_t i = 1; i < (count - 1) / kLongestRepeat; ++i) code.Put(bits, 257);  // the same
+  return FinishRar5Block(std::move(bits), true);
 }
 
 std::string PackRar5(std::string_view bytes, bool repeats) {
@@ -191,7 +210,10 @@ std::string Rar5Header(const std::string& body) {
 
 std::string Rar5Entry(RarKind kind, const RarMember& member, bool is_solid, bool repeats) {
   const bool is_stored = kind == RarKind::kRar5Stored || member.is_folder || member.is_stored;
-  const std::string data = is_stored ? member.bytes : PackRar5(member.bytes, repeats);
+  const std::string data = is_stored      ? member.bytes
+                           : member.zeros ? PackRar5Zeros(member.zeros)
+                                          : PackRar5(member.bytes, repeats);
+  const uint64_t size = member.zeros ? member.zeros : member.bytes.size();
   // The time has two places: one kind has it in the extra area, in units of 100 ns since 1601.
   const bool has_time_extra = kind == RarKind::kRar5Stored;
   const uint64_t file_time = (kRarUnixTime + uint64_t{11'644'473'600}) * 10'000'000;
@@ -202,12 +224,11 @@ std::string Rar5Entry(RarKind kind, const RarMember& member, bool is_solid, bool
   const uint64_t flags = 2 | (extra.empty() ? 0 : 1) | (member.is_split ? 0x10 : 0);
   const uint64_t compression =
       (is_solid ? 0x40 : 0) | (is_stored ? 0 : 3 << 7) | member.dictionary << 10;
-  return Rar5Header(
-             Numbers({2, flags}) + (extra.empty() ? "" : Numbers({extra.size()})) +
-             Numbers({data.size(), file_flags, member.size.value_or(member.bytes.size()), 0x20}) +
-             (has_time_extra ? "" : LittleEndian(kRarUnixTime)) +
-             LittleEndian(Crc(member.bytes) ^ member.crc_error) +
-             Numbers({compression, 0, member.name.size()}) + member.name + extra) +
+  return Rar5Header(Numbers({2, flags}) + (extra.empty() ? "" : Numbers({extra.size()})) +
+                    Numbers({data.size(), file_flags, member.size.value_or(size), 0x20}) +
+                    (has_time_extra ? "" : LittleEndian(kRarUnixTime)) +
+                    LittleEndian(Crc(member.bytes) ^ member.crc_error) +
+                    Numbers({compression, 0, member.name.size()}) + member.name + extra) +
          data;
 }
 
@@ -233,7 +254,7 @@ std::string MakeRar(RarKind kind, const std::vector<RarMember>& members,
     const bool repeats =
         goes_on && before->bytes.size() >= 4 && member.bytes.starts_with(SolidStart(before->bytes));
     archive += (is_rar5 ? Rar5Entry : OldEntry)(kind, member, goes_on, repeats);
-    if (!member.bytes.empty() && !member.is_stored) before = &member;
+    if ((!member.bytes.empty() || member.zeros) && !member.is_stored) before = &member;
   }
   return archive + (is_rar5 ? Rar5Header(Numbers({5, 0, 0})) : OldHeader(0x7B, 0x4000, ""));
 }

@@ -24,6 +24,8 @@ struct RarMember {
   int dictionary = 0;               // of RAR 5: 128 KB shifted by this
   bool is_encrypted = false;
   bool is_split = false;
+  // Of RAR 5: so many in place of the bytes, above 5000. They take 30 KB for each GB.
+  uint64_t zeros = 0;
 };
 
 // The DOS time of every entry of the old form: 2020-06-15 12:30:10.

@@ -1,5 +1,6 @@
 #include "playcore/sources/archive/unpacking/rar/rar_headers.h"
 
+#include <algorithm>
 #include <string_view>
 
 namespace unpack {
@@ -8,11 +9,16 @@ namespace {
 
 void LinkSolidEntries(std::vector<RarEntry>& entries) {
   const RarEntry* before = nullptr;
+  int64_t solid_bytes = 0;
   for (size_t i = 0; i < entries.size(); ++i) {
     RarEntry& entry = entries[i];
     if (!entry.is_packed()) continue;
     const bool goes_on = entry.is_solid && before;
     entry.solid_start = goes_on ? before->solid_start : i;
+    if (goes_on) {
+      solid_bytes = std::min<int64_t>(solid_bytes + before->size, kLargestRarSize);
+      entry.solid_bytes_before = solid_bytes;
+    }
     if (goes_on && entry.refusal == Status::kOk) entry.refusal = before->refusal;
     before = &entry;
   }

@@ -26,6 +26,8 @@ struct RarEntry {
   bool is_solid = false;    // its decoding goes on from the packed entry before
   bool has_content = true;  // not a folder, a link, or of unknown size
   size_t solid_start = 0;   // of a packed entry: the one at which its decoding begins
+  // How much must have been unpacked to get there, by a reader that takes all entries in order.
+  int64_t solid_bytes_before = 0;
   // Why its bytes can't be had, if its header says so, or that of an entry that it goes on from.
   Status refusal = Status::kOk;
 
