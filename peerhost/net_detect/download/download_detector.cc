@@ -97,7 +97,8 @@ bool DownloadDetector::RunLookupStage(const std::vector<LookupAttempt>& stage) {
     const zenmo::SocketAddress server = AddressOf(attempt);
     if (stop_.stop_requested()) return false;
     SendLookupRequest(attempt, server);
-    const auto limit = base::TimeDelta::FromMilliseconds(attempt.timeout_ms);
+    const bool has_address = server.ip != 0 || attempt.method == LookupMethod::kCdn;
+    const auto limit = base::TimeDelta::FromMilliseconds(has_address ? attempt.timeout_ms : 0);
     const bool has_ended = findings_->WaitForLookupReply(server, limit, stop_);
     if (findings_->has_sources()) return true;
     if (!has_ended && !stop_.stop_requested()) LogAttempt("超时", attempt);
@@ -116,9 +117,11 @@ void DownloadDetector::CheckSources() {
   }
 }
 
-zenmo::SocketAddress DownloadDetector::AddressOf(const LookupAttempt& attempt) const {
-  uint32_t ip = zenmo::StringToSockAddr(attempt.host);
-  if (ip == 0 && attempt.method != LookupMethod::kCdn) {
+zenmo::SocketAddress DownloadDetector::AddressOf(const LookupAttempt& attempt) {
+  const auto [known, is_new] =
+      ips_.try_emplace(attempt.host, zenmo::StringToSockAddr(attempt.host));
+  uint32_t& ip = known->second;
+  if (is_new && ip == 0 && attempt.method != LookupMethod::kCdn) {
     const transfer::Awaited<uint32_t> found;
     network_->ResolveHost(attempt.host, [found](uint32_t address) { found.Deliver(address); });
     ip = found.Wait(stop_).value_or(INADDR_NONE);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <random>
 #include <stop_token>
@@ -36,8 +37,9 @@ class DownloadDetector {
   // Until no source is active.
   void CheckSources();
 
-  // An IP of 0 for a name that has none, or that isn't ours to look up.
-  zenmo::SocketAddress AddressOf(const LookupAttempt& attempt) const;
+  // An IP of 0 for a name that has none, or that isn't ours to look up. A look-up can take long
+  // without a name server, so there is one for each name.
+  zenmo::SocketAddress AddressOf(const LookupAttempt& attempt);
   void SendLookupRequest(const LookupAttempt& attempt, zenmo::SocketAddress server);
   void LogAttempt(const char* what, const LookupAttempt& attempt) const;
 
@@ -58,6 +60,7 @@ class DownloadDetector {
   void* receiver_context_ = nullptr;
   uint32_t server_index_ = 0;
   LookupPlan plan_;
+  std::map<std::string, uint32_t> ips_;  // of the hosts so far
   int lookup_requests_ = 0;
   std::minstd_rand random_{std::random_device()()};
 };
