@@ -68,7 +68,7 @@ class fex_t : private Data_Reader {
     uint32_t dos_time = 0;
     std::optional<uint32_t> crc = {};
     bool is_seekable = false;  // FormatRead works at any position
-    // How much of a solid archive must have been unpacked to get there.
+    // How much of a solid archive must have been unpacked to get there, as far as the format tells.
     int64_t solid_bytes_before = 0;
   };
 
