@@ -2,7 +2,6 @@
 // sound's processing and the error reporter, the statistics, and the faces.
 #pragma once
 
-
 #include "playcore/audio/dsp_config.h"
 #include "playcore/common/media_error_reporter.h"
 #include "playcore/engine/control/async_playback_control.h"
