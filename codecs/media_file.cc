@@ -155,8 +155,8 @@ void MediaFile::DropPictures() {
 // seconds. A quiet beginning makes that many times too long: better look at all packets.
 int64_t MediaFile::FindDuration() {
   int64_t size = 0;
-  const bool is_known =
-      demuxer_->duration > 0 && demuxer_->duration_estimation_method != AVFMT_DURATION_FROM_BITRATE;
+  const bool is_guess = demuxer_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE;
+  const bool is_known = demuxer_->duration > 0 && !is_guess;
   is_to_be_measured_ = arriving_ && !is_known;
   const bool is_at_hand = SUCCEEDED(stream_->GetSize(&size)) && size <= kQuicklyRead && !arriving_;
   if (is_known || !is_at_hand) {
@@ -164,7 +164,7 @@ int64_t MediaFile::FindDuration() {
   }
   int64_t end = 0;
   while (const auto packet = Read()) end = std::max(end, tracks_[packet->track].end);
-  if (end > 0) measured_bit_rate_ = av_rescale(size, 8 * kUnits.den, end);
+  if (is_guess && end > 0) measured_bit_rate_ = av_rescale(size, 8 * kUnits.den, end);
   at_beginning_ = Load();
   return end;
 }
