@@ -6,17 +6,18 @@
 
 #include "platform/base/thread.h"
 #include "tests/support/servers/scripted_server.h"
+#include "tests/support/virtual_network.h"
 
 namespace nettrans_http {
 namespace {
 
 constexpr size_t kBodySize = 20 << 20;
 
-// What an upload with a time limit of 300 ms ends with.
-int Upload(uint16_t port) {
+// What an upload with a time limit ends with.
+int Upload(uint16_t port, size_t size = kBodySize, int32_t timeout_ms = 300) {
   AckHttpAttempt attempt{.url = GURL("http://127.0.0.1:" + std::to_string(port)),
-                         .post_body = std::make_shared<std::string>(kBodySize, 'x'),
-                         .timeout = base::TimeDelta::FromMilliseconds(300)};
+                         .post_body = std::make_shared<std::string>(size, 'x'),
+                         .timeout = base::TimeDelta::FromMilliseconds(timeout_ms)};
   std::promise<int> result;
   attempt.completion = [&result](const AckHttpResponse& response, const auto&) {
     result.set_value(response.result);
@@ -55,6 +56,16 @@ TEST(UrlRequestRunner, LetsAnUploadTakeItsTimeWhileItMoves) {
   result = std::async(std::launch::async, [&] { return Upload(port.number()); });
   auto never_reads = test::TcpConnection::Accept(listener);
   EXPECT_EQ(result.get(), net::ERR_TIMED_OUT);
+}
+
+// The system holds what hasn't left yet.
+TEST(UrlRequestRunner, WaitsForTheEndOfAnUploadThatASlowLineStillSends) {
+  SKIP_WITHOUT_NAMESPACES();
+  const test::VirtualHost host;
+  host.Run("ip link set lo mtu 1500; tc qdisc add dev lo root tbf rate 4mbit burst 8kb limit 200kb");
+  const auto visit = host.Enter();
+  test::ScriptedServer server(test::HttpAnswer(200, ""));
+  EXPECT_EQ(Upload(server.port(), 2'000'000, 1000), net::OK);
 }
 
 }  // namespace

@@ -1,5 +1,8 @@
 #include "platform/net/curl.h"
 
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+
 #include <algorithm>
 #include <new>
 
@@ -23,6 +26,14 @@ std::string CaBundle() {
     if (base::PathExists(own)) path = own.AsUTF8();
   }
   return path;
+}
+
+// Else the system takes a long end of an upload at once, and a slow line seems to stand still
+// while that leaves.
+int KeepLittleUnsent(void*, curl_socket_t socket, curlsocktype) {
+  const int most = 16 << 10;
+  setsockopt(socket, IPPROTO_TCP, TCP_NOTSENT_LOWAT, &most, sizeof(most));
+  return CURL_SOCKOPT_OK;
 }
 
 }  // namespace
@@ -50,6 +61,7 @@ Easy NewEasy() {
   if (!handle) return nullptr;
   curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
   curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L);
+  curl_easy_setopt(handle, CURLOPT_SOCKOPTFUNCTION, &KeepLittleUnsent);
   curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https");
   curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
   curl_easy_setopt(handle, CURLOPT_FOLLOWLOCATION, 1L);
