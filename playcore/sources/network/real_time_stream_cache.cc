@@ -109,8 +109,8 @@ HRESULT RealTimeStreamCache::Read(void* buffer, uint32_t length, uint32_t* read)
   while (done < wanted && WaitForData(&hold)) {
     const int64_t count =
         files_.ReadAt(position_, static_cast<char*>(buffer) + done, wanted - done);
-    if (count < 0) break;
-    refused_ = false;
+    refused_ = count < 0;
+    if (refused_) break;
     done += count;
     MoveTo(position_ + count);
   }

@@ -169,6 +169,15 @@ TEST_F(Cache, TellsOfADiskThatGivesNoFurtherFile) {
   setenv("TMPDIR", before.c_str(), 1);
 }
 
+TEST_F(Cache, TellsOfADiskThatHasLostTheSong) {
+  Serve(5000, 5000, 5000);
+  WaitForBytes(5000);
+  for (const auto& file : NamelessFiles()) std::filesystem::resize_file(file, 1000);
+  EXPECT_EQ(Read(1000), kSong.substr(0, 1000));
+  EXPECT_EQ(Read(1000), "");
+  EXPECT_TRUE(cache_->HasLastReadFailed());
+}
+
 TEST_F(Cache, ComesBackFromAnAbortButNotFromBeingCutOff) {
   Serve(35'000, 1000, 35'000);
   WaitForBytes(1000);
