@@ -1,5 +1,7 @@
 #include "peerhost/service/transfer_handler.h"
 
+#include <malloc.h>
+
 #include <new>
 
 #include "peerhost/p2p_test/p2p_download_hub.h"
@@ -96,8 +98,10 @@ void TransferHandler::OnSessionGone() {
   core_.p2p->SetUploadLimit(20);
   core_.p2p->SetUploadChannel(1);
   core_.p2p->SetSessionActive(false);
-  before_sharing_.StartOnce(FROM_HERE, sharing_waits_.before_load,
-                            [this] { share_list_->OpenDatabase(); });
+  before_sharing_.StartOnce(FROM_HERE, sharing_waits_.before_load, [this] {
+    malloc_trim(0);  // what has waited for a slow host may have been large
+    share_list_->OpenDatabase();
+  });
 }
 
 }  // namespace transfer

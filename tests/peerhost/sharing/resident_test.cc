@@ -6,11 +6,15 @@
 #include <unistd.h>
 #include <utime.h>
 
+#include <fstream>
+
 #include "peerhost/include/service_names.h"
 #include "peerhost/testing/song_database.h"
 #include "tests/peerhost/requests/started_service.h"
+#include "tests/support/servers/nginx.h"
 #include "tests/support/servers/reserved_port.h"
 #include "tests/support/servers/scripted_server.h"
+#include "tests/support/waiting.h"
 
 namespace transfer {
 namespace {
@@ -122,6 +126,39 @@ TEST_F(Resident, AStreamEndsWithItsHost) {
     station.WaitForEnds(stack == HttpStack::kPool ? 1 : 2);
   }
 }
+
+#ifndef ZENMO_SANITIZED  // which keeps freed memory
+TEST_F(Resident, ReturnsTheMemoryOfWhatAHangingHostDidNotTake) {
+  const test::Nginx nginx;
+  nginx.Put("large", std::string(200'000'000, 'x'));
+  ServiceProcess service("", "nettrans.so");
+  const auto megabytes = [&] {
+    int64_t size = 0, resident = 0;
+    std::ifstream("/proc/" + std::to_string(service.id()) + "/statm") >> size >> resident;
+    return resident * getpagesize() / 1'000'000;
+  };
+  TestHost host(service.OpenSession());
+  StartCore(&host);
+
+  const auto first_channel = HostChannel::Connect(ListenChannelName(service.id()));
+  first_channel->Send(IPC::kListenConnect);
+  const std::string session = first_channel->Next(kLimit)->text;
+  const base::MessageLoopForIO never_runs(base::MessageLoop::TYPE_IO);
+  struct : IPC::Listener {
+    void OnMessageReceived(const IPC::Message&) override {}
+  } nobody;
+  IPC::ChannelWin hanging(session, IPC::ChannelWin::MODE_CLIENT, &nobody);
+  hanging.Connect();
+  IPC::Message request(IPC::kCommunicate);
+  request.WriteString(R"({"type":78,"serialID":"5","url":")" + nginx.Url("/large") + R"("})");
+  request.WriteString("");
+  hanging.Send(std::move(request));
+  test::WaitUntil([&] { return megabytes() > 150; });
+  hanging.Close();
+  host.Leave();
+  test::WaitUntil([&] { return megabytes() < 50; });
+}
+#endif
 
 TEST_F(Resident, AHostGetsItsSessionWhileAnotherLeaves) {
   ServiceProcess service;
