@@ -62,7 +62,7 @@ TEST(UrlRequestRunner, LetsAnUploadTakeItsTimeWhileItMoves) {
 TEST(UrlRequestRunner, WaitsForTheEndOfAnUploadThatASlowLineStillSends) {
   SKIP_WITHOUT_NAMESPACES();
   const test::VirtualHost host;
-  host.Run("ip link set lo mtu 1500; tc qdisc add dev lo root tbf rate 4mbit burst 8kb limit 200kb");
+  host.SlowLoopbackDown();
   const auto visit = host.Enter();
   test::ScriptedServer server(test::HttpAnswer(200, ""));
   EXPECT_EQ(Upload(server.port(), 2'000'000, 1000), net::OK);

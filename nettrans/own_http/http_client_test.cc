@@ -13,6 +13,7 @@
 #include "platform/base/encodings.h"
 #include "tests/support/media.h"
 #include "tests/support/servers/scripted_server.h"
+#include "tests/support/virtual_network.h"
 
 namespace zenmo_network::detail {
 namespace {
@@ -108,6 +109,18 @@ TEST_F(HttpClientTest, TellsOnceOfEachRequestThatIsLost) {
 
   Start(base::TimeDelta::FromMilliseconds(200));
   EXPECT_THAT(calls_for(ScriptedServer(ScriptedServer::StaySilent).port()), ElementsAre("timeout"));
+}
+
+// The system holds what hasn't left yet.
+TEST_F(HttpClientTest, WaitsWhileASlowLineSends) {
+  SKIP_WITHOUT_NAMESPACES();
+  const test::VirtualHost host;
+  host.SlowLoopbackDown();
+  const auto visit = host.Enter();
+  ScriptedServer server(HttpAnswer(200, "page"));
+  Start(base::TimeDelta::FromMilliseconds(1000));
+  Post(server.port(), {.send_type = kUrlRequest, .body = std::vector<uint8_t>(2'000'000)});
+  EXPECT_TRUE(Next().validPackage);
 }
 
 TEST_F(HttpClientTest, ClosesAnAbandonedRequestWithoutANotice) {

@@ -87,6 +87,10 @@ void VirtualHost::AddRules(const std::string& rules) const {
 
 void VirtualHost::ForwardPackets() const { Run("echo 1 > /proc/sys/net/ipv4/ip_forward"); }
 
+void VirtualHost::SlowLoopbackDown() const {
+  Run("ip link set lo mtu 1500; tc qdisc add dev lo root tbf rate 4mbit burst 8kb limit 200kb");
+}
+
 void VirtualHost::WaitForLink(const std::string& adapter, bool connected) const {
   const bool changed = Eventually([&] {
     return (Run("ip link show dev " + adapter).find("state UP") != std::string::npos) == connected;

@@ -58,6 +58,8 @@ class VirtualHost {
   void AddRules(const std::string& rules) const;
   // Makes it a router.
   void ForwardPackets() const;
+  // Lets loopback carry 500 KB/s, as a home's line to the internet does.
+  void SlowLoopbackDown() const;
   // The system notices a little later that a cable was plugged in or pulled.
   void WaitForLink(const std::string& adapter, bool connected) const;
 

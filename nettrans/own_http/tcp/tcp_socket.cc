@@ -21,9 +21,13 @@ TcpSocket TcpSocket::Connect(zenmo::SocketAddress peer) {
 
 TcpSocket::TcpSocket(base::ScopedFD socket, zenmo::SocketAddress peer)
     : socket_(std::move(socket)), peer_(peer) {
+  const auto set = [this](int option, int value) {
+    setsockopt(socket_.get(), IPPROTO_TCP, option, &value, sizeof(value));
+  };
   // A form follows its head in sends of its own, which must not wait for an ACK.
-  const int on = 1;
-  setsockopt(socket_.get(), IPPROTO_TCP, TCP_NODELAY, &on, sizeof(on));
+  set(TCP_NODELAY, 1);
+  // A slow line must not seem idle while it sends what the system has taken at once.
+  set(TCP_NOTSENT_LOWAT, 16 << 10);
 }
 
 bool TcpSocket::ConnectSucceeded() const { return zenmo::HasConnected(socket_.get()); }
