@@ -3,6 +3,7 @@
 #include "dsp/engine/pcm16.h"
 
 namespace dsp {
+
 void SmartVolume::SetSampleRate(int rate) {
   if (rate == rate_) return;
   rate_ = rate;

@@ -1,6 +1,7 @@
 #include "dsp/engine/space/reverb_unit.h"
 
 namespace dsp {
+
 void ReverbUnit::SetRate(int rate) {
   if (rate == rate_) return;
   rate_ = rate;
