@@ -14,9 +14,6 @@
 namespace sound {
 namespace {
 
-// A card's own device refuses most songs; "plug" converts them.
-std::string Converting(const std::string& alsa_id) { return "plug:\"" + alsa_id + "\""; }
-
 SoundSetting ParseSetting(const std::string& setting) {
   const std::string kind = setting.substr(0, setting.find(':'));
   const std::string argument = kind.size() < setting.size() ? setting.substr(kind.size() + 1) : "";
@@ -25,7 +22,7 @@ SoundSetting ParseSetting(const std::string& setting) {
     return {std::make_shared<WavFileDevice>(base::FilePath::FromUTF8(argument)), false, ""};
   }
   if (kind == "alsa") {
-    return {NewAlsaDevice(argument.empty() ? "default" : Converting(argument), L"ALSA"), true,
+    return {NewAlsaDevice(argument.empty() ? "default" : ConvertingAlsaId(argument), L"ALSA"), true,
             argument};
   }
   return {NewAlsaOrSilentDevice(), true, ""};

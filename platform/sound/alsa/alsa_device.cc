@@ -54,6 +54,8 @@ class AlsaOrSilentDevice : public PcmDevice {
 
 }  // namespace
 
+std::string ConvertingAlsaId(const std::string& id) { return "plug:\"" + id + "\""; }
+
 std::shared_ptr<PcmDevice> NewAlsaDevice(const std::string& id, const std::wstring& name) {
   return std::make_shared<AlsaDevice>(id, name);
 }

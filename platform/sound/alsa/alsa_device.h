@@ -5,6 +5,9 @@
 
 namespace sound {
 
+// The name of the same device with ALSA's converter before it: a card's own takes few formats.
+std::string ConvertingAlsaId(const std::string& id);
+
 // `id` is ALSA's name of the device, such as "default" or "plughw:0,0".
 std::shared_ptr<PcmDevice> NewAlsaDevice(const std::string& id, const std::wstring& name);
 

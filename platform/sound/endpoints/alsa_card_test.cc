@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "platform/sound/alsa/alsa_device.h"
+#include "platform/sound/capture/microphone.h"
 #include "platform/sound/endpoints/dsd_word_output.h"
 #include "platform/sound/endpoints/endpoint.h"
 #include "platform/sound/testing/memory_device.h"
@@ -124,6 +125,14 @@ TEST_F(AlsaCardTest, ANamedCardPlaysWhatItCantTakeAsItIs) {
     std::memcpy(samples.data(), file.data(), file.size());
     EXPECT_EQ(c.heard, samples);
   }
+}
+
+TEST_F(AlsaCardTest, ANamedMicrophoneMayBeMono) {
+  setenv("ZENMO_MICROPHONE", "alsa:mono_card", 1);
+  const auto microphones = MicrophoneList().GetPresent();
+  ASSERT_FALSE(microphones.empty());
+  int error = 0;
+  EXPECT_TRUE(microphones[0]->Open(&error)) << error;
 }
 
 TEST_F(AlsaCardTest, ASingleSpeakerPlaysAllChannels) {
