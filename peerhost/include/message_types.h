@@ -69,11 +69,12 @@ enum class Communicate {
   kCommandToHost = 73,  // serialID, msTimeout, host (a number), port, commandID, retryTimes; body
   kSyncReply = 75,      // out, under the host's serial
   kAsyncReply = 76,     // out, under the core's serial
-  kHttpStreamDownload = 78,  // serialID, url, [headers, TransmissionType]
-  kHttpStream = 79,          // out: a piece, or the end
-  kCurlGet = 95,             // serialID, url, [headers, TransmissionType]
-  kCurlPost = 96,            // the same, and [queries]
-  kCurlPostData = 97,        // serialID, url, [headers, TransmissionType]; body
+  // serialID, url, [headers, TransmissionType]. What the host doesn't read waits in memory.
+  kHttpStreamDownload = 78,
+  kHttpStream = 79,    // out: a piece, or the end
+  kCurlGet = 95,       // serialID, url, [headers, TransmissionType]
+  kCurlPost = 96,      // the same, and [queries]
+  kCurlPostData = 97,  // serialID, url, [headers, TransmissionType]; body
   kNoOperation = 123,
 };
 

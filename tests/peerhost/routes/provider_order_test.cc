@@ -135,6 +135,7 @@ TEST_F(ProviderOrder, AStopDuringTheLookupsHoldsUpNobody) {
   const base::TimeTicks stopped = base::TimeTicks::Now();
   service.host.Send(TC::kISPOrder, R"({"serialNumber":5,"command":0})");
   service.host.Send(CC::kStopDetect);
+  EXPECT_THAT(service.host.Await(TC::kISPOrder).text, HasSubstr(R"("result":false)"));
   service.host.Rest();  // so the service has begun with both
   second.Send(CC::kConnectType, R"({"serialID":"5"})");
   second.Await(CC::kReply);
