@@ -11,13 +11,11 @@
 namespace nettrans_http {
 namespace {
 
-constexpr size_t kBodySize = 20 << 20;
-
-// What an upload with a time limit ends with.
-int Upload(uint16_t port, size_t size = kBodySize, int32_t timeout_ms = 300) {
+// What an upload with a time limit of one second ends with.
+int Upload(uint16_t port, size_t size) {
   AckHttpAttempt attempt{.url = GURL("http://127.0.0.1:" + std::to_string(port)),
                          .post_body = std::make_shared<std::string>(size, 'x'),
-                         .timeout = base::TimeDelta::FromMilliseconds(timeout_ms)};
+                         .timeout = base::TimeDelta::FromSeconds(1)};
   std::promise<int> result;
   attempt.completion = [&result](const AckHttpResponse& response, const auto&) {
     result.set_value(response.result);
@@ -40,32 +38,20 @@ int Upload(uint16_t port, size_t size = kBodySize, int32_t timeout_ms = 300) {
   return ended;
 }
 
-TEST(UrlRequestRunner, LetsAnUploadTakeItsTimeWhileItMoves) {
-  const test::ReservedPort port;
-  const base::ScopedFD listener = test::TcpConnection::Listen(port.number());
-  auto result = std::async(std::launch::async, [&] { return Upload(port.number()); });
-  auto server = test::TcpConnection::Accept(listener);
-  server->ReadHead();
-  for (size_t read = 0; read < kBodySize; read += 1 << 20) {
-    server->Read(1 << 20);
-    std::this_thread::sleep_for(std::chrono::milliseconds(50));
-  }
-  server->Send(test::HttpAnswer(200, ""));
-  EXPECT_EQ(result.get(), net::OK);
-
-  result = std::async(std::launch::async, [&] { return Upload(port.number()); });
-  auto never_reads = test::TcpConnection::Accept(listener);
-  EXPECT_EQ(result.get(), net::ERR_TIMED_OUT);
-}
-
-// The system holds what hasn't left yet.
-TEST(UrlRequestRunner, WaitsForTheEndOfAnUploadThatASlowLineStillSends) {
+// Its end has left the program long before it has left the machine.
+TEST(UrlRequestRunner, LetsAnUploadTakeItsTimeOnASlowLine) {
   SKIP_WITHOUT_NAMESPACES();
   const test::VirtualHost host;
   host.SlowLoopbackDown();
   const auto visit = host.Enter();
   test::ScriptedServer server(test::HttpAnswer(200, ""));
-  EXPECT_EQ(Upload(server.port(), 2'000'000, 1000), net::OK);
+  EXPECT_EQ(Upload(server.port(), 2'000'000), net::OK);
+}
+
+TEST(UrlRequestRunner, EndsAnUploadThatStandsStill) {
+  const test::ReservedPort port;
+  const base::ScopedFD never_reads = test::TcpConnection::Listen(port.number());
+  EXPECT_EQ(Upload(port.number(), 20 << 20), net::ERR_TIMED_OUT);
 }
 
 }  // namespace

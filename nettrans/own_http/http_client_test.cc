@@ -111,7 +111,7 @@ TEST_F(HttpClientTest, TellsOnceOfEachRequestThatIsLost) {
   EXPECT_THAT(calls_for(ScriptedServer(ScriptedServer::StaySilent).port()), ElementsAre("timeout"));
 }
 
-// The system holds what hasn't left yet.
+// Its end has left the program long before it has left the machine.
 TEST_F(HttpClientTest, WaitsWhileASlowLineSends) {
   SKIP_WITHOUT_NAMESPACES();
   const test::VirtualHost host;
