@@ -22,8 +22,7 @@ SoundSetting ParseSetting(const std::string& setting) {
     return {std::make_shared<WavFileDevice>(base::FilePath::FromUTF8(argument)), false, ""};
   }
   if (kind == "alsa") {
-    return {NewAlsaDevice(argument.empty() ? "default" : ConvertingAlsaId(argument), L"ALSA"), true,
-            argument};
+    return {NewAlsaDevice(argument.empty() ? "default" : argument, L"ALSA"), true, argument};
   }
   return {NewAlsaOrSilentDevice(), true, ""};
 }

@@ -19,7 +19,7 @@ class AlsaDevice : public PcmDevice {
   std::wstring name() const override { return name_; }
 
   std::unique_ptr<PcmOutput> Open(const PcmFormat& format, HRESULT* result) override {
-    AlsaPcm pcm = OpenAlsaPcm(id_, 0, result);
+    AlsaPcm pcm = OpenAlsaPcm(ConvertingAlsaId(id_), 0, result);
     if (!pcm) return nullptr;
     const AlsaSetup setup{AlsaFormat(format), format.channels, format.sample_rate, format.silence(),
                           format.speaker_mask()};

@@ -29,7 +29,9 @@ class AlsaDeviceTest : public testing::Test {
   ~AlsaDeviceTest() override { unsetenv("ALSA_CONFIG_PATH"); }
 
   void Configure(const std::string& name, const std::string& devices) {
-    setenv("ALSA_CONFIG_PATH", test::WriteFile(name, devices).c_str(), 1);
+    const std::string plug =
+        "pcm.plug { @args [ SLAVE ] @args.SLAVE { type string } type plug slave.pcm $SLAVE }\n";
+    setenv("ALSA_CONFIG_PATH", test::WriteFile(name, devices + plug).c_str(), 1);
   }
 
   const PcmFormat format{8000, 2, 16, false};

@@ -23,7 +23,8 @@ std::mutex opening;
 // Like ALSA's own functions, these two answer a negative errno value for a failure.
 int OpenCapture(const std::string& id, AlsaPcm* pcm) {
   snd_pcm_t* opened = nullptr;
-  const int result = snd_pcm_open(&opened, id.c_str(), SND_PCM_STREAM_CAPTURE, SND_PCM_NONBLOCK);
+  const int result =
+      snd_pcm_open(&opened, ConvertingAlsaId(id).c_str(), SND_PCM_STREAM_CAPTURE, SND_PCM_NONBLOCK);
   if (result >= 0) pcm->reset(opened);
   return result;
 }

@@ -5,7 +5,6 @@
 #include "platform/base/at_exit.h"
 #include "platform/base/encodings.h"
 #include "platform/base/settings.h"
-#include "platform/sound/alsa/alsa_device.h"
 #include "platform/sound/capture/alsa_microphone.h"
 #include "platform/sound/capture/file_microphone.h"
 #include "platform/sound/capture/silent_microphone.h"
@@ -34,7 +33,7 @@ MicrophoneList::MicrophoneList() {
   } else {
     const bool names_device = setting.starts_with("alsa:") && setting != "alsa:";
     const std::string id = names_device ? setting.substr(5) : "default";
-    first_ = NewAlsaMicrophone(names_device ? ConvertingAlsaId(id) : id, base::UTF8ToWide(id));
+    first_ = NewAlsaMicrophone(id, base::UTF8ToWide(id));
     uses_alsa_ = true;
   }
 }

@@ -137,7 +137,7 @@ TEST_F(AlsaCardTest, ANamedMicrophoneMayBeMono) {
 
 TEST_F(AlsaCardTest, ASingleSpeakerPlaysAllChannels) {
   std::unique_ptr<PcmOutput> output =
-      NewAlsaDevice("plug:mono_card", L"")->Open({48000, 6, 16, false}, &result);
+      NewAlsaDevice("mono_card", L"")->Open({48000, 6, 16, false}, &result);
   ASSERT_EQ(S_OK, result);
   const int16_t frame[] = {600, 0, 1200, 0, 0, 0};
   output->Play(frame, 1);

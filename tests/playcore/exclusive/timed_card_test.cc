@@ -35,7 +35,9 @@ class OnTimedCard : public testing::Test {
  protected:
   OnTimedCard() {
     const std::string devices =
-        "pcm_type.timed { lib \"" + path_.AsUTF8() + "\" }\npcm.card { type timed }\n";
+        "pcm_type.timed { lib \"" + path_.AsUTF8() +
+        "\" }\npcm.card { type timed }\n"
+        "pcm.plug { @args [ SLAVE ] @args.SLAVE { type string } type plug slave.pcm $SLAVE }\n";
     setenv("ALSA_CONFIG_PATH", test::WriteFile("timed.conf", devices).c_str(), 1);
     card_.unplugged = card_.xrun_due = false;
     card_.played.clear();

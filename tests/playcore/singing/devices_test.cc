@@ -75,7 +75,9 @@ TEST_F(SingingDevices, MovesToAnotherOutputAndNoticesItsLoss) {
 TEST_F(SingingDevices, CapturesFromAlsasDefaultDevice) {
   const std::string sound = WriteFile("input.raw", PcmBytes(Samples(20 * 96000, 8000)));
   ConfigureAlsa("input.conf", "pcm.default { type file file \"/dev/null\" infile \"" + sound +
-                                  "\" slave.pcm nothing }\npcm.nothing { type null }\n");
+                                  "\" slave.pcm nothing }\npcm.nothing { type null }\n"
+                                  "pcm.plug { @args [ SLAVE ] @args.SLAVE { type string } "
+                                  "type plug slave.pcm $SLAVE }\n");
   unsetenv("ZENMO_MICROPHONE");
   struct Meter : Singer {
     void OnVolume(int level) override {
