@@ -63,6 +63,7 @@ void DSPWrapper::UpdateOrder(const std::vector<scoped_refptr<DSPPlugin>>& plugin
                              PluginType type) {
   Links before;  // goes after the lock: a plug-in may take its time to unload
   base::AutoLock hold(lock_);
+  PlayOutWhatIsOff();  // what the others have would overtake it
   before = FindGroup(type);
   Links links;
   for (const scoped_refptr<DSPPlugin>& plugin : plugins) {
@@ -257,7 +258,8 @@ void DSPWrapper::PlayOut(const std::shared_ptr<Link>& link) {
     piece.ToIntegers();
     sound.insert(sound.end(), silence.begin(), silence.begin() + piece.size());
   }
-  link->waiting = 0;  // the silence
+  link->waiting = 0;  // the silence: the plug-in is flushed when it comes back
+  link->runs = false;
   sound.resize(std::min(size, sound.size()));
 
   Block block{.format = format_,

@@ -1,4 +1,5 @@
 // What the player gets from a chain of the host's own plug-ins.
+#include <algorithm>
 #include <cstring>
 #include <thread>
 
@@ -168,6 +169,30 @@ TEST_F(PluginChain, MayChangeWhileAPluginWorks) {
   changes = true;
   Play(chain_, block);  // what waited
   EXPECT_EQ(Play(chain_, block), std::vector<int16_t>(200, 200));
+}
+
+TEST_F(PluginChain, PlaysWhatWaitedInItsOrder) {
+  // Holds 100 frames back.
+  const auto hold = [waiting = std::vector<int16_t>()](void* data, int frames) mutable {
+    auto* const samples = static_cast<int16_t*>(data);
+    waiting.insert(waiting.end(), samples, samples + 2 * frames);
+    if (waiting.size() < 2u * frames + 200) return 0;
+    std::copy_n(waiting.begin(), 2 * frames, samples);
+    waiting.erase(waiting.begin(), waiting.begin() + 2 * frames);
+    return frames;
+  };
+  Add(kDspInteger, hold, 0);
+  const auto last = Add(kDspInteger, hold, 1);
+  std::vector<int16_t> heard;
+  for (int16_t block = 1; block <= 6; ++block) {
+    if (block == 4) {  // a host changes to other effects
+      last->Enable(false);
+      manager_.UpdateOrder({}, 0);
+    }
+    const std::vector<int16_t> output = Play(chain_, std::vector<int16_t>(200, block));
+    if (!output.empty()) heard.push_back(output.front());
+  }
+  EXPECT_EQ(heard, (std::vector<int16_t>{1, 2, 3, 4}));
 }
 
 TEST_F(PluginChain, PassesStreamsThatNoPluginTakes) {

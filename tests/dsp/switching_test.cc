@@ -116,6 +116,15 @@ TEST_P(Switching, MayTakeThePluginOutOfTheChain) {
   });
 }
 
+TEST_P(Switching, MayComeBackWithAnotherOrderBetweenTwoBlocks) {
+  song_.Play(dsp::StereoNoise(0.5, kRate));
+  plugin_->Enable(false);
+  manager_.UpdateOrder({plugin_}, 0);
+  plugin_->Enable(true);
+  song_.PlaySilence(0.5);
+  ExpectInTime(song_.PlayClick());
+}
+
 TEST_P(Switching, MayUnloadThePlugin) {
   SwitchOverSilence(song_, [&](bool on) { on ? plugin_->Load() : plugin_->UnLoad(); });
 }
