@@ -218,7 +218,7 @@ bool CommandEngine::ResolveAttemptAddress(CommandPackage* package) {
       package->responseCode = -1;
       return true;
     }
-    if (http_->PassProxy()) return true;
+    if (http_->proxy()) return true;
     package->hostName = host.host();
     if (package->destServer.port == 0) {
       package->destServer.port = static_cast<uint16_t>(host.EffectiveIntPort());
@@ -235,9 +235,10 @@ bool CommandEngine::ResolveAttemptAddress(CommandPackage* package) {
 
 // False unless nobody was there at the address that was found for the attempt's name.
 bool CommandEngine::ForgetSilentAddress(const CommandPackage& package) {
-  if (package.hostName.empty() || package.tickets.empty() || package.tickets.back()->connected) {
-    return false;
-  }
+  if (package.tickets.empty() || package.tickets.back()->connected) return false;
+  // The next look-up finds another address of the proxy, if it has one.
+  if (const auto proxy = http_->proxy()) dns_->Forget(proxy->host, proxy->address.ip);
+  if (package.hostName.empty()) return false;
   dns_->Forget(package.hostName, package.destServer.ip);
   return true;
 }

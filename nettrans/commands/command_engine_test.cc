@@ -173,6 +173,23 @@ TEST_F(CommandEngineTest, TriesTheOtherAddressOfANameAndRemembersWhichWorked) {
   }
 }
 
+TEST_F(CommandEngineTest, ForgetsTheAddressOfASilentProxy) {
+  const test::ReservedPort nobody;
+  dns_.Prefetch("two.addresses");
+  uint32_t ip = 0;
+  while (!dns_.Lookup("two.addresses", &ip)) std::this_thread::yield();
+  proxies_.Choose({kHttpProxy, L"two.addresses", nobody.number()});
+  proxies_.SetAddressOf("two.addresses", ip);
+  ASSERT_TRUE(http_.Start({.main_port = 0, .policy_port = 0}));
+  auto package = std::make_shared<CommandPackage>();
+  package->serial = 1;
+  package->urlRequest.emplace().askedFor.url = "http://name/";
+  package->plan.Append({0, kByHttp | kUrlRequest, 60'000, "name", "", 80});
+  EXPECT_EQ(SendWithCompletion(package).get(), NetworkError::kHttpFailed);
+  EXPECT_TRUE(dns_.Lookup("two.addresses", &ip));
+  EXPECT_EQ(ip, zenmo::StringToSockAddr("127.0.0.3"));
+}
+
 TEST_F(CommandEngineTest, BlamesNoAddressForTheFailureOfAnEarlierTry) {
   std::promise<void> next_try_runs;
   test::ScriptedServer first([&](const test::HttpRequest&, test::TcpConnection&) {

@@ -17,8 +17,8 @@ class HttpAttempts {
   // The package's attempt, to its destServer. False when the client refuses it.
   bool Send(CommandPackage* package) const;
 
-  // Whether the attempts pass a proxy, which looks names up itself.
-  bool PassProxy() const { return planner_->proxies().ForOwnClient().has_value(); }
+  // That the attempts pass, if there is one. It looks names up itself.
+  std::optional<ProxySettings> proxy() const { return planner_->proxies().ForOwnClient(); }
 
   // Tells the server list how the attempt's server did for a URL request.
   void ReportUrlHostResult(const CommandPackage& package, bool success) const;
