@@ -72,7 +72,8 @@ std::unique_ptr<H264Decoder> H264Decoder::Open(const MediaType& type) {
   context->skip_loop_filter = AVDISCARD_DEFAULT;
   // The stream may claim another size than its container.
   context->max_pixels = int64_t{video::kLargestSide} * video::kLargestSide;
-  context->thread_count = std::clamp(av_cpu_count(), 4, 8);  // one doesn't keep up with 4K
+  // One doesn't keep up with 4K. Each holds a picture back.
+  context->thread_count = 4;
   if (avcodec_open2(context.get(), codec, nullptr) < 0) return nullptr;
   return std::unique_ptr<H264Decoder>(new H264Decoder(std::move(context)));
 }
