@@ -32,6 +32,7 @@ class Mp4Samples {
   int64_t position() const;  // in the file
   int32_t size() const;
   bool is_key() const;
+  bool is_last() const { return next_ + 1 == count_; }
 
  private:
   const AVIndexEntry& Entry(int sample) const;

@@ -187,6 +187,7 @@ scoped_refptr<MediaPacket> QuickTimeContainer::ReadSample(const Source& source) 
   const bool is_key = samples.is_key();
   scoped_refptr<MediaPacket> packet = new MediaPacket(
       source.stream_number, nullptr, size, samples.start(), samples.stop(), is_key, is_key, is_key);
+  packet->is_last = source.is_video && samples.is_last();
   const bool complete = size == 0 || ReadExact(stream.get(), packet->data.TakeWritable(), size) ==
                                          ReadResult::kComplete;
   return complete ? packet : nullptr;

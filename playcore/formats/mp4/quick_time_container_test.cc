@@ -113,6 +113,9 @@ TEST(QuickTimeContainer, PlaysASongThatIsLongerThanItsPicture) {
   EXPECT_EQ(std::ranges::count(all, 1, &MediaPacket::stream_number), 25);
   EXPECT_EQ(std::ranges::count(all, 2, &MediaPacket::stream_number), 131);
   EXPECT_EQ(all.back()->stop, 3 * kUnitsPerSecond);
+  const auto last = std::ranges::find_if(all, &MediaPacket::is_last);
+  ASSERT_NE(last, all.end());
+  EXPECT_EQ(std::count_if(last, all.end(), [](const auto& p) { return p->stream_number == 1; }), 1);
   // Pictures are decoded in another order than they are shown.
   std::set<int64_t> shown;
   for (const auto& packet : all) {

@@ -342,7 +342,8 @@ bool BaseSplitter::IsTrackUsedUp(bool only_sound) {
   base::AutoLock hold(pins_lock_);
   return std::ranges::any_of(output_pins_, [only_sound](const auto& entry) {
     const BaseSplitterOutputPin& pin = *entry.second;
-    return pin.IsConnected() && (pin.IsSound() || !only_sound) && pin.queued_packets() == 0;
+    return pin.IsConnected() && (pin.IsSound() || !only_sound) && pin.queued_packets() == 0 &&
+           !pin.has_ended();
   });
 }
 
@@ -396,7 +397,9 @@ bool BaseSplitter::RoutePacket(scoped_refptr<MediaPacket> packet, const Flag& fl
     base::AutoLock hold(pins_lock_);
     auto pin = output_pins_.find(stream_number);
     if (pin == output_pins_.end()) return true;
+    const bool is_last = packet->is_last;
     pin->second->QueuePacket(std::move(packet), flag);
+    if (is_last) pin->second->QueuePacket(nullptr, flag);
     // When the reference has ended, a stream that goes on takes its place.
     if (stop > demuxed_time() + kUnhurriedAhead && pin->second->IsConnected()) {
       reference_stream_ = stream_number;

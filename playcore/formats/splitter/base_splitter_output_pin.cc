@@ -169,7 +169,8 @@ HRESULT BaseSplitterOutputPin::ReallocateBuffers(LONG size) {
 }
 
 HRESULT BaseSplitterOutputPin::DeliverEndOfStream() {
-  return IsConnected() ? BaseOutputPin::DeliverEndOfStream() : S_OK;
+  const bool is_news = IsConnected() && !has_ended_.exchange(true);
+  return is_news ? BaseOutputPin::DeliverEndOfStream() : S_OK;
 }
 
 HRESULT BaseSplitterOutputPin::DeliverBeginFlush() {
@@ -188,6 +189,7 @@ HRESULT BaseSplitterOutputPin::DeliverBeginFlush() {
 }
 
 HRESULT BaseSplitterOutputPin::DeliverEndFlush() {
+  has_ended_ = false;
   const HRESULT result = IsConnected() ? BaseOutputPin::DeliverEndFlush() : S_OK;
   base::AutoLock hold(thread_lock_);
   if (delivery_thread_.IsRunning()) {

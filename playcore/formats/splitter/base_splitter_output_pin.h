@@ -39,6 +39,8 @@ class BaseSplitterOutputPin
   // What has been queued and not yet delivered.
   int64_t queued_packets() const { return queued_packets_; }
   int64_t queued_bytes() const { return queued_bytes_; }
+  // Since the last flush.
+  bool has_ended() const { return has_ended_; }
   bool IsSound() const { return current_type().major_type == MEDIATYPE_Audio; }
 
   int32_t stream_number() const { return stream_number_; }
@@ -84,6 +86,7 @@ class BaseSplitterOutputPin
   const int32_t stream_number_;
   const std::shared_ptr<base::WaitableEvent> flush_event_;
   std::atomic<bool> discontinuity_sent_{false};
+  std::atomic<bool> has_ended_{false};
   std::atomic<int64_t> queued_packets_{0};
   std::atomic<int64_t> queued_bytes_{0};
   bool has_thread_ = true;

@@ -42,6 +42,8 @@ class FakeContainer : public MediaContainer {
       if (stream == streams_[0] && time_ >= first_length) continue;
       packets.push_back(
           new MediaPacket(stream, nullptr, size, time_, time_ + kPacket, true, false, true));
+      packets.back()->is_last =
+          knows_end && stream == streams_[0] && time_ + kPacket >= first_length;
     }
     if (!time_stands) time_ += kPacket;
     ++reads;
@@ -54,6 +56,7 @@ class FakeContainer : public MediaContainer {
   int memory_ends_at = -1;
   bool time_stands = false;
   int64_t first_length = INT64_MAX;  // of the first stream
+  bool knows_end = false;            // of that one
 
  private:
   const std::vector<int32_t> streams_;
@@ -356,6 +359,25 @@ TEST_F(SplitterTest, TellsTheEndOfAStreamWhileAnotherIsHeldFarBeforeIt) {
     control->Pause();
     first->WaitForEnd();
     EXPECT_GT(splitter->GetBufferedDuration(), 400 * kUnitsPerSecond);
+    control->Stop();
+  }
+}
+
+TEST_F(SplitterTest, TellsAKnownEndAtOnceAndReadsNoFurtherForIt) {
+  Build({1, 2}, 600 * kUnitsPerSecond);
+  scoped_refptr<Sink> first = Connect(0), second = Connect(1);
+  splitter->fake()->first_length = kPacket;
+  splitter->fake()->knows_end = true;
+  for (int run = 0; run < 2; ++run) {
+    second->HoldAt(0);
+    Seek(0);
+    control->Pause();
+    EXPECT_EQ(first->WaitForEnd().size(), 1u);
+    splitter->idle = 0;
+    while (splitter->idle < 3) std::this_thread::yield();
+    EXPECT_LT(splitter->GetBufferedDuration(), 10 * kUnitsPerSecond);
+    second->HoldAt(INT64_MAX);
+    EXPECT_EQ(second->WaitForEnd().size(), 6000u);
     control->Stop();
   }
 }

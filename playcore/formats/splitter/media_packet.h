@@ -27,6 +27,7 @@ class MediaPacket : public base::RefCountedThreadSafe<MediaPacket> {
   bool sync_point;
   // False when the times are made up, and the output pin may know better ones.
   bool time_stamp_valid;
+  bool is_last = false;  // of its stream, where the container knows
   int64_t start;
   int64_t stop;
   ByteBuffer data;
