@@ -2,6 +2,7 @@
 #include <fcntl.h>
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <atomic>
 
 #include "host/descriptor_stream.h"
@@ -22,6 +23,19 @@ std::string MakeSong(const std::string& name, int seconds) {
 base::ScopedFD Open(const std::string& path) {
   return base::ScopedFD(open(path.c_str(), O_RDONLY));
 }
+
+// Can't be read from a place on.
+struct Breaking : DescriptorStream {
+  using DescriptorStream::DescriptorStream;
+  HRESULT Read(void* buffer, uint32_t length, uint32_t* read) override {
+    int64_t position = 0;
+    GetPosition(&position);
+    const int64_t left = fails_from - position;
+    if (left <= 0) return E_FAIL;
+    return DescriptorStream::Read(buffer, std::min<int64_t>(length, left), read);
+  }
+  std::atomic<int64_t> fails_from{INT64_MAX};
+};
 
 class HostStreams : public testing::TestWithParam<const char*> {
  protected:
@@ -45,15 +59,6 @@ TEST_P(HostStreams, PlayWithoutASize) {
 }
 
 TEST_P(HostStreams, TellOfAReadErrorInMidSong) {
-  struct Breaking : DescriptorStream {
-    using DescriptorStream::DescriptorStream;
-    HRESULT Read(void* buffer, uint32_t length, uint32_t* read) override {
-      int64_t position = 0;
-      GetPosition(&position);
-      return position < fails_from ? DescriptorStream::Read(buffer, length, read) : E_FAIL;
-    }
-    std::atomic<int64_t> fails_from{INT64_MAX};
-  };
   const std::string song = MakeSong(std::string("long.") + GetParam(), 60);
   const auto stream = zenmo::Make<Breaking>(Open(song));
   player_->OpenStream(stream.get(), nullptr, nullptr);
@@ -72,6 +77,19 @@ TEST_P(HostStreams, EndWithoutAnErrorAfterASeekBehindTheEnd) {
   player_->Seek(100 * kUnitsPerSecond);
   ASSERT_TRUE(sink_.WaitFor("ended 0"));
   EXPECT_THAT(sink_.EventNames(), testing::Not(Contains("error 0")));
+}
+
+// Formats that are tried before the right one read further.
+TEST(HostStream, PlaysUpToAReadErrorNearItsStart) {
+  const auto stream = zenmo::Make<Breaking>(Open(MakeMedia(
+      "faststart.m4a", "-f lavfi -i anoisesrc=r=44100:d=8 -ac 2 -b:a 128k -movflags faststart")));
+  stream->fails_from = 40'000;
+  Sink sink;
+  const auto player = CreatePlayer(&sink);
+  player->OpenStream(stream.get(), nullptr, nullptr);
+  player->Play();
+  EXPECT_TRUE(sink.WaitFor("ended 0"));
+  EXPECT_THAT(sink.EventNames(), testing::IsSupersetOf({"opened 0", "error 0"}));
 }
 
 INSTANTIATE_TEST_SUITE_P(Formats, HostStreams,

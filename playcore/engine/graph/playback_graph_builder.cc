@@ -179,13 +179,15 @@ HRESULT PlaybackGraphBuilder::FindTracks(IBaseFilter* source, Pins* sounds, Pins
 }
 
 PlaybackGraphBuilder::Pins PlaybackGraphBuilder::FindSplitter(IBaseFilter* source) {
+  const bool is_download =
+      zenmo::Query<ISourceStreamBuffering>(FindFirstPin(source, PinDirection::kOutput)) != nullptr;
   for (bool strict : {true, false}) {
     for (const FilterCandidate& make : candidates_.splitters()) {
       scoped_refptr<IBaseFilter> splitter = make();
       if (!splitter || (!strict && !RelaxDetection(splitter.get()))) continue;
       Pins pins = ConnectSplitter(source, splitter.get());
-      // The others would read through all that a download brings.
-      if (!pins.empty() || LacksData(source)) return pins;
+      // The others would read through all that it brings.
+      if (!pins.empty() || (is_download && LacksData(source))) return pins;
     }
   }
   return {};
