@@ -30,7 +30,8 @@ class PlaybackControl {
   // Lets go of the graphs that still fade out after a Stop, too.
   void CutFadesShort();
 
-  // Darkens a video's picture and keeps it so, or frees it. Holding takes up to 200 ms.
+  // Darkens a video's picture and keeps it so, or frees it. Holding takes up to 200 ms. Where
+  // the renderer darkens, Run frees it, too.
   void HoldOutput(bool hold);
 
   // In the time of the medium, 100 ns. The graph doesn't play past its end; a
