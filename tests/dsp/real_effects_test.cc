@@ -10,15 +10,17 @@ namespace {
 
 class RealEffects : public testing::Test {
  protected:
-  // With each of them, loaded and switched on.
-  static void ForEach(const std::function<void(scoped_refptr<DSPPlugin>)>& use) {
+  // With each of them but one, loaded and switched on.
+  static void ForEach(const std::function<void(scoped_refptr<DSPPlugin>)>& use,
+                      const std::string& left_out = "") {
 #ifdef ZENMO_SANITIZED
     GTEST_SKIP() << "the sanitizers would report the effects' own faults";
 #endif
     int effects = 0;
     std::error_code missing;
     for (const auto& file : std::filesystem::directory_iterator("/usr/lib/vst", missing)) {
-      if (!file.path().filename().string().starts_with("Za")) continue;
+      const std::string name = file.path().filename();
+      if (!name.starts_with("Za") || name == left_out) continue;
       SCOPED_TRACE(file.path());
       scoped_refptr<DSPPlugin> plugin;
       ASSERT_TRUE(DSPPlugin::CreatePlugin(file.path().wstring().c_str(), true, plugin.Receive()));
@@ -65,11 +67,13 @@ TEST_F(RealEffects, ComeBackWithoutOldSound) {
 
 TEST_F(RealEffects, MayOutliveTheirWindows) {
   test::XServer server;
-  ForEach([](scoped_refptr<DSPPlugin> plugin) {
-    EXPECT_TRUE(plugin->Config(test::TestWindow().handle()));
-    plugin->Idle();
-    EXPECT_TRUE(plugin->UnLoad());
-  });
+  ForEach(
+      [](scoped_refptr<DSPPlugin> plugin) {
+        EXPECT_TRUE(plugin->Config(test::TestWindow().handle()));
+        plugin->Idle();
+        EXPECT_TRUE(plugin->UnLoad());
+      },
+      "ZamDelay-vst.so");  // its editor crashes without OpenGL, which the server lacks
 }
 
 }  // namespace
