@@ -217,7 +217,7 @@ TEST(DamagedFiles, SmallOnesCostLittle) {
   };
   const std::string flac = make("costly.flac"), m4a = make("costly.m4a"), wave = make("costly.wav");
   const std::string matroska = make("costly.mka");
-  const std::string comments = Comments(kMany);
+  const std::string comments = Comments(kMany), id3 = Id3(kMany);
   const std::string freeform = Many(kMany, [](const std::string& name) {
     return Mp4Box("----", Mp4Box("mean", Big(0, 4)) + Mp4Box("name", Big(0, 4) + name) +
                               Mp4Box("data", Big(1, 4) + Big(0, 4) + "x"));
@@ -253,6 +253,8 @@ TEST(DamagedFiles, SmallOnesCostLittle) {
       {"samples of a fragment", fragments},
       {"ID3 tags before AAC", Id3(kMany / 2) + make("costly.aac")},
       {"ID3 tags before WAVE", Id3(kMany / 2) + wave},
+      {"ID3 tags in WAVE",
+       wave.substr(0, 12) + "id3 " + Little(id3.size()) + id3 + wave.substr(12)},
       {"FLAC comments", flac.substr(0, 4) + Big(34, 4) + flac.substr(8, 34) +
                             Big(4 << 24 | comments.size(), 4) + comments + flac.substr(42)},
       {"free-form tags of MP4",

@@ -63,11 +63,15 @@ class TagLimit {
   int64_t (*const seek_)(void* opaque, int64_t position, int whence);
 };
 
-// FLAC's and Ogg's tags, which libavformat reads in one piece. It moves the context's position.
+// The tags of FLAC, Ogg and WAVE, which libavformat reads in one piece. It moves the context's
+// position.
 class CommentCount {
  public:
   static bool IsPlausible(AVIOContext* io, std::string_view format) {
-    const int64_t count = format == "flac" ? CountInFlac(io) : format == "ogg" ? CountInOgg(io) : 0;
+    const int64_t count = format == "flac"  ? CountInFlac(io)
+                          : format == "ogg" ? CountInOgg(io)
+                          : format == "wav" ? CountInWave(io)
+                                            : 0;
     return count <= kMostTags;
   }
 
@@ -115,6 +119,35 @@ class CommentCount {
       if (std::memcmp(mark, "\3vorbis", 7) == 0) count += CountAt(io, data + 7);
       if (std::memcmp(mark, "OpusTags", 8) == 0) count += CountAt(io, data + 8);
       if ((mark[0] & 0x7F) == 4) count += CountAt(io, data + 4);  // FLAC's block
+    }
+    return count;
+  }
+
+  // ID3 tags are a chunk there.
+  static int64_t CountInWave(AVIOContext* io) {
+    int64_t count = 0;
+    int64_t at = SkipId3Tags(io) + 12;
+    while (!avio_feof(io) && avio_seek(io, at, SEEK_SET) == at) {
+      const uint32_t type = avio_rl32(io);
+      const int64_t size = avio_rl32(io);
+      // Behind sound that arrives, or tells no size, libavformat looks for nothing either.
+      if (type == MKTAG('d', 'a', 't', 'a') && (!io->seekable || size == 0)) break;
+      at += 8;
+      if (type == MKTAG('i', 'd', '3', ' ') || type == MKTAG('I', 'D', '3', ' ')) {
+        count += CountId3Frames(io, at, at + size);
+      }
+      at += size + size % 2;
+    }
+    return count;
+  }
+  static int64_t CountId3Frames(AVIOContext* io, int64_t at, int64_t end) {
+    unsigned char head[10];
+    if (avio_read(io, head, 10) < 10) return 0;
+    const bool has_short_bytes = head[3] == 4;
+    int64_t count = 0;
+    for (at += 10; at < end && avio_seek(io, at, SEEK_SET) == at; ++count) {
+      if (avio_read(io, head, 10) < 10 || head[0] == 0) break;  // padding
+      at += 10 + (has_short_bytes ? Id3Size(&head[4]) : AV_RB32(&head[4]));
     }
     return count;
   }
