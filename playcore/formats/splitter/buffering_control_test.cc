@@ -4,6 +4,7 @@
 
 #include <condition_variable>
 #include <mutex>
+#include <thread>
 
 #include "platform/graph/rendered_input_pin.h"
 #include "platform/win32/com.h"
@@ -185,6 +186,8 @@ TEST(BufferingControl, TellsWhenASlowStreamRunsDryAndWhenItHasEnough) {
   }));
   playback.player->state.Apply([](Player::State& state) { state.holding = true; });
   playback.Start();
+  // What has come is read before any of it goes out.
+  while (playback.control->GetBufferedDuration() < 29'000'000) std::this_thread::yield();
   // Each run begins with a stop. Then the sound is gone before more has come.
   playback.player->state.Apply([](Player::State& state) { state.holding = false; });
   playback.listener->events.WaitFor([](const std::string& text) { return text == "><"; });
