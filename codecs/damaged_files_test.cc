@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <ctime>
 #include <fstream>
 #include <functional>
 #include <random>
@@ -11,7 +12,6 @@
 #include "codecs/sound_decoder.h"
 #include "codecs/track_type.h"
 #include "common/unknown.h"
-#include "platform/base/time.h"
 #include "tests/support/media.h"
 
 namespace codecs {
@@ -269,13 +269,17 @@ TEST(DamagedFiles, SmallOnesCostLittle) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     PeakMemory();
-    const auto start = base::TimeTicks::Now();
-    for (const int64_t arrived : {c.bytes.size(), c.bytes.size() / 2}) {
-      const auto file = MediaFile::Open(zenmo::Make<ArrivingBytes>(c.bytes, arrived));
+    double seconds = 0;
+    const int64_t size = c.bytes.size();
+    for (const scoped_refptr<ISourceStream>& stream :
+         {scoped_refptr<ISourceStream>(zenmo::Make<Bytes>(c.bytes)),
+          scoped_refptr<ISourceStream>(zenmo::Make<ArrivingBytes>(c.bytes, size)),
+          scoped_refptr<ISourceStream>(zenmo::Make<ArrivingBytes>(c.bytes, size / 2))}) {
+      const std::clock_t start = std::clock();  // the processor's time: others may be at work
+      const auto file = MediaFile::Open(stream);
       while (file && file->Read()) continue;
+      seconds = std::max(seconds, 1.0 * (std::clock() - start) / CLOCKS_PER_SEC);
     }
-    MediaFile::Open(zenmo::Make<Bytes>(c.bytes));
-    const double seconds = (base::TimeTicks::Now() - start).InSecondsF();
     const int megabytes = PeakMemory();
     printf("%s: %zu KB, %.2f s, %d MB\n", c.what, c.bytes.size() / 1024, seconds, megabytes);
 #ifndef ZENMO_SANITIZED
