@@ -24,7 +24,8 @@ class WindowedStream : public CachedStream<ISourceStream> {
   int64_t RawRead(void* buffer, int64_t size) override {
     uint32_t count;
     const HRESULT result = ReadFully(stream_.get(), buffer, static_cast<uint32_t>(size), &count);
-    return FAILED(result) && count == 0 ? -1 : count;
+    if (FAILED(result) && count == 0) return -1;
+    return count;
   }
   int64_t RawSeek(int64_t position) override {
     return SUCCEEDED(stream_->Seek(position)) ? position : -1;
