@@ -20,9 +20,10 @@ extern "C" __attribute__((visibility("default"))) const char* __tsan_default_opt
 #endif
 
 #ifdef __SANITIZE_ADDRESS__
-// fontconfig holds its configuration by offsets, which the leak checker can't follow.
+// fontconfig holds its configuration by offsets, which the leak checker can't follow, and ALSA's
+// null plug-in never frees its channel map.
 extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
-  return "leak:libfontconfig.so";
+  return "leak:libfontconfig.so\nleak:libasound.so";
 }
 #endif
 

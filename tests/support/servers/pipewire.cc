@@ -117,7 +117,7 @@ std::vector<int16_t> PipeWire::Heard(Sink sink) const {
   if (header == file.npos || file.size() < header + 8) return {};
   const size_t frames = (file.size() - header - 8) / (2 * sink);
   std::vector<int16_t> samples(frames * sink);
-  std::memcpy(samples.data(), file.data() + header + 8, 2 * samples.size());
+  if (frames > 0) std::memcpy(samples.data(), file.data() + header + 8, 2 * samples.size());
   return samples;
 }
 
