@@ -94,7 +94,11 @@ class EachFilm : public SoundAndPicture,
                  public testing::WithParamInterface<std::tuple<Film, int>> {};
 
 TEST_P(EachFilm, FlashesAndBeepsTogether) {
+#ifdef ZENMO_SANITIZED
+  constexpr double kMost = 0.1;  // a sanitizer shows pictures late
+#else
   constexpr double kMost = 0.015;
+#endif
   const auto& [film, rate] = GetParam();
   const std::string source = MakeFlash("source.mp4", rate, film.sound);
   const std::string whole = MakeMedia(film.file, "-i " + source + " -c copy");
