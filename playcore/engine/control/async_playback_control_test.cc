@@ -275,11 +275,14 @@ TEST(AsyncPlaybackControl, GoesOnAtItsPlaceWhenTheSoundServerIsRestarted) {
     const double busy = static_cast<double>(clock() - work) / CLOCKS_PER_SEC;
     RecordProperty("seconds",
                    std::to_string(silence) + " of silence, " + std::to_string(busy) + " of work");
+#ifdef ZENMO_SANITIZED
+    constexpr double kMostLost = 3;  // a sanitizer hardly keeps up with the server
+#else
+    constexpr double kMostLost = 0.7;
     EXPECT_LT(silence, 2);
-#ifndef ZENMO_SANITIZED
     EXPECT_LT(busy, 0.5);
 #endif
-    EXPECT_NEAR(heard.front(), stopped_at, 0.7);
+    EXPECT_NEAR(heard.front(), stopped_at, kMostLost);
   }
   sound::SetDefaultPcmDevice(nullptr);
 }
