@@ -4,7 +4,6 @@
 #include <optional>
 #include <utility>
 
-#include "peerhost/core/server_command.h"
 #include "platform/base/settings.h"
 #include "platform/base/strings.h"
 
@@ -48,11 +47,11 @@ void LoginServiceChecker::RunHttpLogins() {
 
 void LoginServiceChecker::RunUdpLogins() {
   for (const LoginTestAccount& account : accounts_) {
-    const auto answer = transfer::SendCommandAndWait(
-        *network_, static_cast<int32_t>(account.user_id), kLoginCommand,
-        BuildUdpRequest(network_, hardware_, account), kUdpTimeoutMs, http_->stop());
+    const bool succeeded =
+        TryLogin(*network_, account.user_id, BuildUdpRequest(network_, hardware_, account),
+                 kUdpTimeoutMs, http_->stop());
     if (http_->stop().stop_requested()) return;
-    Report(account, "UDP", answer ? "" : "udp请求超时");
+    Report(account, "UDP", succeeded ? "" : "udp请求超时");
   }
 }
 

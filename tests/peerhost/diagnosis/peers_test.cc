@@ -1,19 +1,26 @@
 // The check of a download from peers.
 #include <gmock/gmock.h>
+#include <poll.h>
 #include <stdlib.h>
 
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <functional>
+#include <memory>
 #include <mutex>
 #include <optional>
+#include <span>
+#include <stop_token>
 #include <string>
+#include <thread>
 #include <utility>
 #include <vector>
 
 #include "nettrans/own_http/codec/body_frame.h"
 #include "nettrans/testing/command_server.h"
 #include "nettrans/testing/text_bytes.h"
+#include "nettrans/udp/udp_socket.h"
 #include "platform/base/strings.h"
 #include "tests/peerhost/diagnosis/diagnosis.h"
 #include "tests/support/servers/scripted_server.h"
@@ -71,7 +78,10 @@ class Station {
   zenmo_network::ServerItemInfo item() const { return {"127.0.0.1", "", port(), port(), 0}; }
   // As a lookup's reply names it.
   std::string Owner(int32_t peer_id, char nat_type) const {
-    return Raw(peer_id) + TextFromHex("7F000001") + Raw(port()) + nat_type + "\4\5\6";
+    return Owner(peer_id, nat_type, port());
+  }
+  static std::string Owner(int32_t peer_id, char nat_type, uint16_t port) {
+    return Raw(peer_id) + TextFromHex("7F000001") + Raw(port) + nat_type + "\4\5\6";
   }
 
   // All so far, once there are so many or after half a minute.
@@ -96,7 +106,8 @@ class Station {
   std::optional<ScriptedServer> http_;
   UdpClient udp_{[this](zenmo_network::RecvPackage message) {
     for (const auto& reply : Take({message.data(), message.data() + message.length()}, false)) {
-      udp_.Send(kWithCrc32, message.socket, message.serial, BytesOf(reply));
+      const uint8_t type = reply.size() > kLargestFramePayload ? kInFragments : kWithCrc32;
+      udp_.Send(type, message.socket, message.serial, BytesOf(reply));
     }
   }};
 };
@@ -258,14 +269,55 @@ TEST(Peers, TheLookupGoesOnOverHttpAndThenToTheContentServer) {
   EXPECT_THAT(run.lines, Contains("2/3"));
 }
 
-TEST(Peers, ALostRequestIsMadeUpForByTheNext) {
+// The way of the datagrams to a station and back. All lines of a test lose one together.
+class LossyLine {
+ public:
+  LossyLine(const Station& station, std::atomic<int>* until_loss)
+      : station_{zenmo::StringToSockAddr("127.0.0.1"), station.port()}, until_loss_(*until_loss) {}
+
+  uint16_t port() const { return socket_->port(); }
+
+ private:
+  void Run(const std::stop_token& stop) {
+    zenmo::SocketAddress service = {};
+    uint8_t buffer[2048];
+    while (!stop.stop_requested()) {
+      pollfd readable{socket_->descriptor(), POLLIN, 0};
+      poll(&readable, 1, 10);
+      zenmo::SocketAddress from;
+      std::span<const uint8_t> datagram;
+      while (socket_->ReceiveFrom(buffer, &from, &datagram)) {
+        const bool to_service = from == station_;
+        if (!to_service) service = from;
+        if (--until_loss_ != 0) socket_->SendTo(to_service ? service : station_, datagram);
+      }
+    }
+  }
+
+  const zenmo::SocketAddress station_;
+  std::atomic<int>& until_loss_;
+  const std::shared_ptr<UdpSocket> socket_ = UdpSocket::Open(0);
+  std::jthread thread_{[this](std::stop_token stop) { Run(stop); }};
+};
+
+class LostDatagram : public testing::TestWithParam<int> {};
+
+// The request to the lookup server and its answer in two fragments; the checksum's and two blocks'
+// requests, each with its answer.
+INSTANTIATE_TEST_SUITE_P(Peers, LostDatagram, testing::Range(1, 10));
+
+TEST_P(LostDatagram, IsMadeUpForByTheNext) {
+  std::atomic<int> until_loss = GetParam();
   Station peer([](const auto& request) { return std::vector(1, Serve(request)); });
-  int asked = 0;
-  Station lookup(
-      [&](const auto&) { return std::vector(++asked == 1 ? 0 : 1, Owners({peer.Owner(11, 0)})); });
-  StartedService service(ServerOf(44, {"127.0.0.1", "", lookup.port(), 0, 0}));
+  LossyLine to_peer(peer, &until_loss);
+  Station lookup(Always({Owners(std::vector(150, peer.Owner(11, 0, to_peer.port())))}));
+  LossyLine to_lookup(lookup, &until_loss);
+  StartedService service(ServerOf(44, {"127.0.0.1", "", to_lookup.port(), 0, 0}));
   const Diagnosis run = Diagnose(&service.host, kRequest);
-  EXPECT_THAT(run.lines, Contains(StartsWith("- [Seafile超时(第1次)]")));
+
+  EXPECT_LE(until_loss, 0);
+  if (GetParam() <= 3) EXPECT_THAT(run.lines, Contains(StartsWith("- [Seafile超时(第1次)]")));
+  EXPECT_THAT(run.lines, Contains(ContainsRegex(R"(FINISH\| +ALLOW.*\|( +1 +[0-9]+){2}$)")));
   EXPECT_THAT(run.lines, Contains("2/3"));
 }
 

@@ -4,6 +4,7 @@
 
 #include <stdexcept>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "nettrans/testing/command_server.h"
@@ -55,10 +56,18 @@ std::string Candidate(int id, int score, const char* key) {
       id, score, key);
 }
 
-nettrans_testing::Bytes Accept(const CommandServer::Request&) { return {1, 0}; }
+// The first datagram gets lost. All others are accepted.
+class LoginServer : public CommandServer {
+ public:
+  LoginServer()
+      : CommandServer([is_lost = true](const Request&) mutable {
+          return std::exchange(is_lost, false) ? nettrans_testing::Bytes()
+                                               : nettrans_testing::Bytes{1, 0};
+        }) {}
+};
 
 TEST(BasicInformation, IsTheAddressAndWhatTwoProgramsPrint) {
-  CommandServer login(&Accept);
+  LoginServer login;
   StartedService service(ServerOf(1, login.item()));
   Diagnosis run = Diagnose(&service.host, DetectRequest(24));
 
@@ -161,7 +170,7 @@ class Services : public testing::Test {
   const std::string private_key_ = test::PathForMedia("login.pem");
   std::string app_key_, public_key_;
   ScriptedServer web_{&Answer};
-  CommandServer login_{&Accept};
+  LoginServer login_;
   StartedService service_{ServerOf(1, login_.item())};
   TestHost* const host_ = &service_.host;
 };
@@ -194,9 +203,9 @@ TEST_F(Services, AllAnswer) {
   EXPECT_EQ(run.lines[4], "- 歌曲搜索成功,keyword=a&b %s,request_url=" + web_.Url(http[2].target));
   EXPECT_EQ(run.lines[5], "- 用户1001登录(HTTP)成功");
 
-  // A busy machine may make the core send a command again.
+  // A busy machine may lose more than the one datagram.
   std::vector<std::string> udp;
-  for (const auto& request : login_.WaitForRequests(9)) {
+  for (const auto& request : login_.WaitForRequests(10)) {
     if (udp.empty() || udp.back() != TextOf(request.payload))
       udp.push_back(TextOf(request.payload));
   }
