@@ -7,6 +7,7 @@
 
 #include "common/hash_text.h"
 #include "common/socket_address.h"
+#include "peerhost/core/server_command.h"
 #include "peerhost/net_detect/download/download_detector.h"
 #include "peerhost/net_detect/services/login_requests.h"
 #include "peerhost/net_detect/services/login_service_checker.h"
@@ -24,7 +25,7 @@ using Check = NetDetectCheckType;
 using State = NetDetectCheckState;
 
 constexpr int kWwwAttempts = 3;
-constexpr int32_t kTestLoginTimeoutMs = 3000;
+constexpr int32_t kTestLoginTimeoutMs = 5000;  // the core sends it again after 3 s
 
 const char* NatKindName(int32_t type) {
   switch (type) {
@@ -193,10 +194,10 @@ std::string NetDetectImpl::CaptureConsoleOutput(const std::vector<std::string>& 
 
 void NetDetectImpl::TryStandaloneLogin() {
   Detail("独立检测工具中尝试登陆...");
-  const bool succeeded =
-      TryLogin(*network_, kTestLoginUser, BuildTestLogin(network_.get(), ReadHardwareDigest()),
-               kTestLoginTimeoutMs, stop_.get_token());
-  Detail(succeeded ? "独立检测工具中登陆成功" : "独立检测工具中登陆失败");
+  const auto answer = transfer::SendCommandAndWait(
+      *network_, kTestLoginUser, kLoginCommand,
+      BuildTestLogin(network_.get(), ReadHardwareDigest()), kTestLoginTimeoutMs, stop_.get_token());
+  Detail(answer ? "独立检测工具中登陆成功" : "独立检测工具中登陆失败");
 }
 
 void NetDetectImpl::SendTable(Check check, bool succeeded, const std::string& name,

@@ -2,7 +2,6 @@
 
 #include "common/gbk.h"
 #include "common/memory_writer.h"
-#include "peerhost/core/server_command.h"
 #include "peerhost/identity/client_id.h"
 #include "peerhost/identity/hardware_info.h"
 #include "peerhost/net_detect/login_crypto.h"
@@ -13,7 +12,6 @@
 namespace zenmo::net_detect {
 namespace {
 
-constexpr int32_t kLoginCommand = 1;
 constexpr size_t kLongestUdpRequest = 1024;
 
 base::MD5Digest DigestOf(const std::string& text) {
@@ -99,16 +97,6 @@ std::vector<uint8_t> BuildTestLogin(INetwork* network, const base::MD5Digest& ha
   MemoryWriter writer(buffer, sizeof(buffer));
   WriteLogin(network, hardware, {kTestLoginUser}, &writer);
   return {buffer, buffer + writer.length()};
-}
-
-bool TryLogin(INetwork& network, uint32_t user_id, const std::vector<uint8_t>& command,
-              int32_t timeout_ms, const std::stop_token& stop) {
-  const auto is_answered = [&] {
-    return transfer::SendCommandAndWait(network, static_cast<int32_t>(user_id), kLoginCommand,
-                                        command, timeout_ms, stop)
-        .has_value();
-  };
-  return is_answered() || is_answered();
 }
 
 }  // namespace zenmo::net_detect

@@ -1,9 +1,8 @@
-// A login, by HTTP and as a numbered command. The bodies hold secrets: never log one.
+// The bodies of a login, by HTTP and as a numbered command. They hold secrets: never log one.
 #pragma once
 
 #include <cstdint>
 #include <optional>
-#include <stop_token>
 #include <string>
 #include <vector>
 
@@ -13,6 +12,7 @@
 
 namespace zenmo::net_detect {
 
+inline constexpr int32_t kLoginCommand = 1;
 inline constexpr uint32_t kTestLoginUser = 76;
 
 struct LoginTestAccount {
@@ -32,10 +32,5 @@ std::vector<uint8_t> BuildUdpRequest(INetwork* network, const base::MD5Digest& h
                                      const LoginTestAccount& account);
 // The 42 bytes of kTestLoginUser, which end with the hardware digest.
 std::vector<uint8_t> BuildTestLogin(INetwork* network, const base::MD5Digest& hardware);
-
-// Whether a server answers the command, whatever it says. A datagram can get lost, so it is sent
-// again after the limit. False at once when the diagnosis is stopped.
-bool TryLogin(INetwork& network, uint32_t user_id, const std::vector<uint8_t>& command,
-              int32_t timeout_ms, const std::stop_token& stop);
 
 }  // namespace zenmo::net_detect

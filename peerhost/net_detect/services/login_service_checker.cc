@@ -4,6 +4,7 @@
 #include <optional>
 #include <utility>
 
+#include "peerhost/core/server_command.h"
 #include "platform/base/settings.h"
 #include "platform/base/strings.h"
 
@@ -12,7 +13,7 @@ namespace {
 
 constexpr uint32_t kFirstTestUser = 11236512;
 constexpr uint32_t kTestUsers = 8;
-constexpr int32_t kUdpTimeoutMs = 2000;
+constexpr int32_t kUdpTimeoutMs = 5000;  // the core sends it again after 3 s
 constexpr int32_t kNoBodyError = -1;
 
 std::vector<LoginTestAccount> BuildAccounts(uint32_t own_user_id) {
@@ -47,11 +48,11 @@ void LoginServiceChecker::RunHttpLogins() {
 
 void LoginServiceChecker::RunUdpLogins() {
   for (const LoginTestAccount& account : accounts_) {
-    const bool succeeded =
-        TryLogin(*network_, account.user_id, BuildUdpRequest(network_, hardware_, account),
-                 kUdpTimeoutMs, http_->stop());
+    const auto answer = transfer::SendCommandAndWait(
+        *network_, static_cast<int32_t>(account.user_id), kLoginCommand,
+        BuildUdpRequest(network_, hardware_, account), kUdpTimeoutMs, http_->stop());
     if (http_->stop().stop_requested()) return;
-    Report(account, "UDP", succeeded ? "" : "udp请求超时");
+    Report(account, "UDP", answer ? "" : "udp请求超时");
   }
 }
 
