@@ -58,7 +58,9 @@ TEST(SingleInstanceGuard, DecidesByThreeMutexes) {
     });
     const base::TimeTicks start = base::TimeTicks::Now();
     EXPECT_EQ(guard.Acquire(), c.starts);
-    if (!nothing_changes) EXPECT_LT(base::TimeTicks::Now() - start, limit);
+    if (!nothing_changes) {
+      EXPECT_LT(base::TimeTicks::Now() - start, limit);
+    }
     later.join();
     if (c.transfer == kKept) {
       EXPECT_EQ(transfer->IsRunning(), c.other_survives);

@@ -316,7 +316,9 @@ TEST_P(LostDatagram, IsMadeUpForByTheNext) {
   const Diagnosis run = Diagnose(&service.host, kRequest);
 
   EXPECT_LE(until_loss, 0);
-  if (GetParam() <= 3) EXPECT_THAT(run.lines, Contains(StartsWith("- [Seafile超时(第1次)]")));
+  if (GetParam() <= 3) {
+    EXPECT_THAT(run.lines, Contains(StartsWith("- [Seafile超时(第1次)]")));
+  }
   EXPECT_THAT(run.lines, Contains(ContainsRegex(R"(FINISH\| +ALLOW.*\|( +1 +[0-9]+){2}$)")));
   EXPECT_THAT(run.lines, Contains("2/3"));
 }
