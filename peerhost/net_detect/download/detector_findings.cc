@@ -14,7 +14,6 @@ using base::StringPrintf;
 using zenmo::SockAddrToString;
 
 constexpr int64_t kBlockSize = 1024;
-constexpr int32_t kHttpAnswer = 3;  // RecvPackage::httpVerb
 
 std::span<const uint8_t> BodyOf(const RecvPackage& message) {
   return {message.data(), static_cast<size_t>(message.length())};
@@ -25,16 +24,14 @@ std::span<const uint8_t> BodyOf(const RecvPackage& message) {
 // Hosts may look for these lines as they are, with their misspellings and stray brackets.
 
 void DetectorFindings::OnLookupReply(const RecvPackage& message) {
+  if (message.userProxy) return;  // a relayed message names its sender itself
   std::lock_guard hold(mutex_);
   if (IsTooLate(message.socket)) {
     LogLocked(StringPrintf("[seafile response]but the reqeust have been timeout,host=%s:%d",
                            SockAddrToString(message.socket.ip).c_str(), message.socket.port));
     return;
   }
-  // A proxy stands in for the server of an HTTP answer. Nobody else answers by HTTP before there
-  // are sources.
-  const bool may_be_proxy = message.httpVerb == kHttpAnswer && sources_.empty();
-  if (asked_.contains(message.socket) || may_be_proxy) ParseLookupReply(BodyOf(message), "");
+  if (asked_.contains(message.socket)) ParseLookupReply(BodyOf(message), "");
 }
 
 void DetectorFindings::OnCdnLookupDone(const std::string& host, uint16_t port, uint64_t serial,

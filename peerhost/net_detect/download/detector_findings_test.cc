@@ -91,15 +91,14 @@ TEST(OwnersOfAFile, CountOnlyFromAServerThatWasAskedForIt) {
   const struct {
     const char* what;
     zenmo::SocketAddress sender;
-    int32_t http_verb;
+    bool is_relayed;
     uint8_t file;
     bool counts;
   } cases[] = {
-      {"the server", asked, 0, 0, true},
-      {"the server, for another file", asked, 0, 5, false},
-      {"a stranger", {asked.ip, 81}, 0, 0, false},
-      {"a stranger's POST", {asked.ip, 81}, 2, 0, false},
-      {"a proxy's answer", {asked.ip, 81}, 3, 0, true},
+      {"the server", asked, false, 0, true},
+      {"the server, for another file", asked, false, 5, false},
+      {"a stranger", {asked.ip, 81}, false, 0, false},
+      {"a stranger who claims to relay the server", asked, true, 0, false},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -107,7 +106,7 @@ TEST(OwnersOfAFile, CountOnlyFromAServerThatWasAskedForIt) {
     findings.OnLookupAsked(asked);
     RecvPackage message = Message(kTwoOwners);
     message.socket = c.sender;
-    message.httpVerb = c.http_verb;
+    message.userProxy = c.is_relayed;
     message.buffer[5] = c.file;
     findings.OnLookupReply(message);
     EXPECT_EQ(findings.has_sources(), c.counts);
