@@ -48,8 +48,9 @@ bool IcmpTraceRoute(std::string_view target, uint32_t max_attempts, Route* hops,
     const auto reply =
         IcmpSendEcho(address, payload, static_cast<uint8_t>(time_to_live), kProbeTimeout, stop);
     if (!reply) continue;
-    hops->push_back(reply->address);
-    if (reply->from_target) break;
+    // A firewall refuses what lies behind it after it has told its own address.
+    if (hops->empty() || hops->back() != reply->address) hops->push_back(reply->address);
+    if (reply->ends_route) break;
   }
   return true;
 }

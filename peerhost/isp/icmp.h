@@ -26,9 +26,9 @@ bool IsPrivateIPv4(uint32_t address);
 // One echo of 1024 bytes. False unless the target itself answers within 2 s.
 bool IcmpPing(std::string_view target, IcmpPingResult* result, const std::stop_token& stop = {});
 
-// Sends echoes with a time-to-live that rises from 1, until the target has answered, the attempts
-// (255 at most) are used up, or it is stopped. A silent router costs an attempt and
-// 3 s, and leaves no entry. False only for an invalid target.
+// Sends echoes with a time-to-live that rises from 1, until the target has answered or a router
+// has refused, the attempts (255 at most) are used up, or it is stopped. A silent router costs an
+// attempt and 3 s, and leaves no entry. False only for an invalid target.
 bool IcmpTraceRoute(std::string_view target, uint32_t max_attempts, Route* hops,
                     const std::stop_token& stop);
 

@@ -45,6 +45,14 @@ class EchoSocket {
            connect(socket_.get(), reinterpret_cast<const sockaddr*>(&target), sizeof(target)) == 0;
   }
 
+  // Where the echo comes from, once it is connected.
+  uint32_t own_address() const {
+    sockaddr_in own{};
+    socklen_t size = sizeof(own);
+    getsockname(socket_.get(), reinterpret_cast<sockaddr*>(&own), &size);
+    return own.sin_addr.s_addr;
+  }
+
   bool Send(std::string_view payload) {
     std::string packet;
     if (!is_udp_) {  // the system fills in identifier and checksum
@@ -119,13 +127,14 @@ std::optional<IcmpEchoReply> IcmpSendEcho(uint32_t address, std::string_view pay
   if (!arrival) return std::nullopt;
   const base::TimeDelta round_trip = base::TimeTicks::Now() - sent;
 
-  // "Unreachable" shows the way to its sender, whatever the reason. That of a firewall on the way
-  // says nothing of the target.
   const bool from_target = arrival->sender == address;
-  const bool is_reply = !arrival->error || arrival->IsIcmp(ICMP_TIME_EXCEEDED, ICMP_EXC_TTL) ||
-                        (from_target && arrival->IsIcmp(ICMP_DEST_UNREACH));
-  if (!is_reply) return std::nullopt;
-  return IcmpEchoReply{arrival->sender, from_target,
+  const bool ran_out = arrival->IsIcmp(ICMP_TIME_EXCEEDED, ICMP_EXC_TTL);
+  // "Unreachable" shows the way to its sender, whatever the reason. This machine says it of a
+  // neighbour that is silent.
+  const bool is_refusal =
+      arrival->IsIcmp(ICMP_DEST_UNREACH) && (from_target || arrival->sender != echo.own_address());
+  if (arrival->error && !ran_out && !is_refusal) return std::nullopt;
+  return IcmpEchoReply{arrival->sender, from_target, !ran_out,
                        static_cast<uint32_t>(round_trip.InMilliseconds()),
                        static_cast<uint8_t>(arrival->time_to_live)};
 }

@@ -79,6 +79,18 @@ TEST_P(Echoes, ASilentRouterCostsAnAttemptAndThreeSeconds) {
                            HasSubstr(R"(["16777226","33624774","33690310"],"serialNumber":7)")));
 }
 
+TEST_P(Echoes, ARefusalEndsTheRoute) {
+  constexpr char kUpToRouter1[] = R"(["16777226","33559238"])";
+  Service service;
+  router(1).Run("ip route add prohibit 198.18.2.0/24");
+  service.ExpectTrace(kServerA, 8, kUpToRouter1);
+  router(1).AddRules(R"(table ip firewall {
+    chain pass { type filter hook forward priority 0; reject with icmp type admin-prohibited; }
+  })");
+  service.ExpectTrace(kServerB, 8, kUpToRouter1);
+  service.ExpectTrace("10.0.0.99", 2, "[]");  // this machine itself says that nobody is there
+}
+
 TEST_P(Echoes, APingCountsOnlyTheTargetsAnswer) {
   zenmo_network::IcmpPingResult ping;
   ASSERT_TRUE(zenmo_network::IcmpPing("198.18.1.2", &ping));
