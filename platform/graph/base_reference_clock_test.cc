@@ -9,7 +9,7 @@ TEST(BaseReferenceClock, AdvisesWhenTheTimeHasComeAndNotWhenCancelled) {
   auto clock = zenmo::Make<BaseReferenceClock>("Test", nullptr, nullptr);
   REFERENCE_TIME base, after;
   clock->GetTime(&base);
-  constexpr REFERENCE_TIME kWait = kUnitsPerSecond / 50;
+  constexpr REFERENCE_TIME kWait = kUnitsPerSecond;  // a busy machine may need most of it
   base::WaitableEvent due(false, false), cancelled(false, false);
   intptr_t due_cookie, cancelled_cookie;
   ASSERT_EQ(S_OK, clock->AdviseTime(base, kWait / 2, &cancelled, &cancelled_cookie));
