@@ -49,7 +49,8 @@ bool IcmpTraceRoute(std::string_view target, uint32_t max_attempts, Route* hops,
         IcmpSendEcho(address, payload, static_cast<uint8_t>(time_to_live), kProbeTimeout, stop);
     if (!reply) continue;
     // A firewall refuses what lies behind it after it has told its own address.
-    if (hops->empty() || hops->back() != reply->address) hops->push_back(reply->address);
+    const bool is_told = reply->ends_route && !hops->empty() && hops->back() == reply->address;
+    if (!is_told) hops->push_back(reply->address);
     if (reply->ends_route) break;
   }
   return true;

@@ -79,6 +79,13 @@ TEST_P(Echoes, ASilentRouterCostsAnAttemptAndThreeSeconds) {
                            HasSubstr(R"(["16777226","33624774","33690310"],"serialNumber":7)")));
 }
 
+TEST_P(Echoes, TwoHopsMayHaveOneAddress) {
+  router(1).AddRules(R"(table ip disguise {
+    chain pass { type filter hook forward priority 0; ip saddr 198.18.1.2 ip saddr set 198.18.0.2; }
+  })");
+  Service().ExpectTrace(kServerA, 8, R"(["16777226","33559238","33559238","33690310"])");
+}
+
 TEST_P(Echoes, ARefusalEndsTheRoute) {
   constexpr char kUpToRouter1[] = R"(["16777226","33559238"])";
   Service service;
