@@ -1,7 +1,7 @@
 #include "setupaid/files/gbk_conversion.h"
 
 #include <fcntl.h>
-#include <unistd.h>
+#include <sys/stat.h>
 
 #include <string>
 
@@ -18,10 +18,11 @@ bool ConvertGbkFile(const base::FilePath& path, std::string (*encode)(std::wstri
   // Once: the link may lead elsewhere by the end.
   const base::FilePath target = BehindLinks(path);
   const base::ScopedFD file = OpenWithoutSharing(target, O_RDWR);
-  const off_t size = file.is_valid() ? lseek(file.get(), 0, SEEK_END) : -1;
-  if (size < 0) return false;
-  std::string bytes(size, '\0');
-  if (base::ReadFullyAt(file.get(), bytes.data(), bytes.size(), 0) != size ||
+  struct stat status;
+  // A new file would take the place of a device.
+  if (fstat(file.get(), &status) != 0 || !S_ISREG(status.st_mode)) return false;
+  std::string bytes(status.st_size, '\0');
+  if (base::ReadFullyAt(file.get(), bytes.data(), bytes.size(), 0) != status.st_size ||
       bytes.find('\0') != bytes.npos) {
     return false;
   }

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/sysmacros.h>
 
 #include <csignal>
 #include <cstdlib>
@@ -101,6 +102,17 @@ TEST_F(SetupFiles, ANamedPipeHoldsUpNothing) {
   ASSERT_EQ(mkfifo(file_.c_str(), 0600), 0);
   for (const char* name : {"k04", "k17", "k19", "k20", "k21"}) {
     EXPECT_EQ(installer_.Call(name, {file_}), kNo) << name;
+  }
+}
+
+TEST_F(SetupFiles, ADeviceStaysOne) {
+  if (mknod(file_.c_str(), S_IFCHR | 0600, makedev(1, 3)) != 0) GTEST_SKIP() << "needs root";
+  const std::string link = OwnPath("link");
+  fs::create_symlink("file", link);
+  for (const char* name : {"k19", "k20"}) {
+    EXPECT_EQ(installer_.Call(name, {file_}), kNo) << name;
+    EXPECT_EQ(installer_.Call(name, {link}), kNo) << name;
+    EXPECT_TRUE(fs::is_character_file(file_)) << name;
   }
 }
 
