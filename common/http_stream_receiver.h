@@ -29,7 +29,8 @@ struct HttpStreamReceiver : IUnknown {
   // The body of a 2xx answer, as it was sent. Offsets count from 0, also for a range,
   // and again when a failed attempt is followed by the next. A length of 0 is the end,
   // a negative one a body that broke off. The total is the whole resource's, or -1.
-  // The key names the connection: as a session id it asks for the same one again.
+  // The key names the connection: as a session id it asks for the same one again, and
+  // INetwork::CancelCommand ends the request by it.
   virtual void OnData(int32_t offset, const uint8_t* data, int32_t length, int32_t total,
                       uint64_t key) = 0;
   // Once for each answer but a 3xx one. The length is -1 when the head tells none.

@@ -135,7 +135,7 @@ class NetworkInstance final : public zenmo::Implements<INetwork> {
     return impl_->sender().SendCommandToAddress({ip, port}, command_id, Bytes(data, length), serial,
                                                 timeout_ms);
   }
-  void CancelCommand(uint64_t serial) override { impl_->engine().Cancel(serial); }
+  void CancelCommand(uint64_t serial_or_key) override { impl_->engine().Cancel(serial_or_key); }
   bool TakeCommandReply(uint64_t serial, void* buffer, int32_t* length) override {
     return impl_->engine().TakeReply(serial, buffer, length);
   }

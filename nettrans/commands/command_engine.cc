@@ -104,9 +104,10 @@ NetworkError CommandEngine::EnqueueAndWait(const std::shared_ptr<CommandPackage>
   return package->errorCode;
 }
 
-void CommandEngine::Cancel(uint64_t serial) {
+void CommandEngine::Cancel(uint64_t serial_or_key) {
   std::lock_guard hold(mutex_);
-  auto found = pending_.find(serial);
+  auto found = pending_.find(serial_or_key);
+  if (found == pending_.end()) found = FindByStreamKey(serial_or_key);
   if (found == pending_.end()) return;
   FinishPackage(found->second.get(), NetworkError::kCancelled);
   pending_.erase(found);
@@ -245,9 +246,8 @@ bool CommandEngine::ForgetSilentAddress(const CommandPackage& package) {
 
 // False for an answer, and for the failure of an earlier try, which says nothing of this address.
 bool CommandEngine::TryNextAddress(CommandPackage* package, const RecvPackage& message) {
-  if (message.validPackage || package->tickets.empty() ||
-      package->tickets.back()->key != message.sessionID || !ForgetSilentAddress(*package) ||
-      !dns_->Lookup(package->hostName, &package->destServer.ip)) {
+  if (message.validPackage || !package->IsCarriedBy(message.sessionID) ||
+      !ForgetSilentAddress(*package) || !dns_->Lookup(package->hostName, &package->destServer.ip)) {
     return false;
   }
   SendPackage(package);
@@ -368,6 +368,14 @@ CommandEngine::Pending::iterator CommandEngine::FindByFirstWord(const RecvPackag
            !IsLargeCommand(package.commandID) &&
            std::equal(message.data(), message.data() + 2, package.data.begin()) &&
            package.destServer == message.socket && IsAnsweredBy(package, message);
+  });
+}
+
+// Only an observer knows the key of a request.
+CommandEngine::Pending::iterator CommandEngine::FindByStreamKey(uint64_t key) {
+  return std::ranges::find_if(pending_, [key](const auto& entry) {
+    const CommandPackage& package = *entry.second;
+    return package.urlRequest && package.urlRequest->observer && package.IsCarriedBy(key);
   });
 }
 

@@ -60,7 +60,8 @@ class CommandEngine {
   // Waits for the end of a package with `async` off. Its buffers are the caller's
   // again when this returns, and its observer hears no more.
   zenmo::NetworkError EnqueueAndWait(const std::shared_ptr<CommandPackage>& package);
-  void Cancel(uint64_t serial);
+  // See INetwork::CancelCommand.
+  void Cancel(uint64_t serial_or_key);
   // See INetwork::TakeCommandReply.
   bool TakeReply(uint64_t serial, void* buffer, int32_t* length);
 
@@ -91,6 +92,7 @@ class CommandEngine {
   bool IsAnsweredBy(const CommandPackage& package, const RecvPackage& message) const;
   Pending::iterator FindBySerial(const RecvPackage& message);
   Pending::iterator FindByFirstWord(const RecvPackage& message);
+  Pending::iterator FindByStreamKey(uint64_t key);
 
   // True when the package leaves.
   bool CheckTimeout(CommandPackage* package);

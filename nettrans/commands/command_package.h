@@ -98,6 +98,10 @@ struct CommandPackage {
     data = dataCopy;
   }
 
+  // Whether its last try went by this connection.
+  bool IsCarriedBy(uint64_t key) const {
+    return key != 0 && !tickets.empty() && tickets.back()->key == key;
+  }
   bool OwnsConnection(uint64_t key) const {
     return std::ranges::any_of(
         tickets, [key](const auto& ticket) { return ticket->key == key && !ticket->abandoned; });

@@ -134,8 +134,9 @@ struct INetwork : IUnknown {
   virtual NetworkError SendCommandToAddress(uint32_t ip, uint16_t port, int32_t command_id,
                                             const void* data, int32_t length, uint64_t serial,
                                             int32_t timeout_ms, int32_t attempt_index) = 0;
-  // Ends the command with kCancelled.
-  virtual void CancelCommand(uint64_t serial) = 0;  // 30
+  // Ends the command with kCancelled. A request with an observer also goes by the key that
+  // OnData gets, and may be ended from there.
+  virtual void CancelCommand(uint64_t serial_or_key) = 0;  // 30
   // A reply that was too long for its buffer, kept for two seconds. False when
   // there is none, with length 0, and for a buffer that is still too short, with
   // the length that it needs.

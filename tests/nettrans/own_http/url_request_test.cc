@@ -251,6 +251,27 @@ TEST(UrlRequest, ClosesItsConnectionWhenItIsCancelledOrStopped) {
   endless.WaitForEnds(2);
 }
 
+TEST(UrlRequest, IsCancelledByItsReceiverAlone) {
+  ScriptedServer endless(SendWithoutEnd);
+  HttpHost host;
+  std::atomic<int> pieces = 0;
+  const auto other = zenmo::Make<zenmo::RequestOptions>();
+  other->Copy({.on_data = [&](auto...) { ++pieces; }});
+  host.network->NonblockingHttpRequest(endless.Url(), true, false, {}, {}, "", nullptr, -1,
+                                       other.get(), 0, nullptr);
+  WaitUntil([&] { return pieces > 0; });
+
+  const auto receiver = zenmo::Make<zenmo::RequestOptions>();
+  receiver->Copy({.on_data = [&](int32_t, const uint8_t*, int32_t, int32_t, uint64_t key) {
+    host.network->CancelCommand(key);
+  }});
+  EXPECT_EQ(host.Fetch(endless.Url(), {.receiver = receiver}).result, 10);
+  EXPECT_EQ(host.FetchAndWait(endless.Url(), {.receiver = receiver}).result, 10);
+  endless.WaitForEnds(2);
+  const int until_now = pieces;
+  WaitUntil([&] { return pieces > until_now + 10; });
+}
+
 TEST(UrlRequest, CountsAsASocketWhileItConnects) {
   // A listener whose queue is full lets callers wait.
   const test::ReservedPort port;
