@@ -43,25 +43,22 @@ bool LyricInfoModel::Add(const LyricInfo& file, base::FilePath* stored_path) {
   base::FilePath ignored;
   base::FilePath& path = stored_path ? *stored_path : ignored;
   path = file.path;
-  const auto same_path = records_.get<PathDigest>().find(file.path_digest);
-  const bool is_known = same_path != records_.get<PathDigest>().end();
-  if (is_known && same_path->lyric_id == file.lyric_id && same_path->offset == file.offset) {
-    return true;
-  }
-  const LyricInfo* same_lyric = Find(file.lyric_id, file.offset);
+  const LyricInfo* same_path = Find(file.path_digest);
+  const bool is_known =
+      same_path && same_path->lyric_id == file.lyric_id && same_path->offset == file.offset;
+  const LyricInfo* same_lyric = is_known ? same_path : Find(file.lyric_id, file.offset);
   if (same_lyric && has_file_(*same_lyric)) {
     path = same_lyric->path;
-    if (is_known) DeleteByPath(file.path);  // of the lyric that it was before
+    if (!is_known) Delete(same_path);  // of the lyric that it was before
     return true;
   }
   LyricInfo record = file;
   record.real_offset = same_lyric ? same_lyric->real_offset : file.offset;
-  const base::FilePath missing = same_lyric ? same_lyric->path : base::FilePath();
+  const base::MD5Digest replaced = same_lyric ? same_lyric->path_digest : file.path_digest;
   record.last_used_time = record.last_checked_time = base::Time::Now();
   ReadFileName(&record);
-  if (is_known ? Update(&*same_path, [&record](LyricInfo& old) { old = record; })
-               : Insert(record)) {
-    if (!missing.empty()) DeleteByPath(missing);
+  if (same_path ? Update(same_path, [&record](LyricInfo& old) { old = record; }) : Insert(record)) {
+    if (replaced != file.path_digest) Delete(Find(replaced));
     return true;
   }
   path = base::FilePath();
@@ -74,9 +71,8 @@ bool LyricInfoModel::Insert(const LyricInfo& record) {
 
 std::optional<LyricInfo> LyricInfoModel::FindByPathDigest(
     const base::MD5Digest& path_digest) const {
-  auto found = records_.get<PathDigest>().find(path_digest);
-  if (found == records_.get<PathDigest>().end() || !has_file_(*found)) return {};
-  return *found;
+  const LyricInfo* record = Find(path_digest);
+  return record && has_file_(*record) ? std::optional(*record) : std::nullopt;
 }
 
 std::optional<LyricInfo> LyricInfoModel::FindByIdAndOffset(int lyric_id,
@@ -148,8 +144,9 @@ bool LyricInfoModel::UpdateRealOffset(int lyric_id, base::TimeDelta offset,
          });
 }
 
-bool LyricInfoModel::DeleteByPath(const base::FilePath& path) {
-  const LyricInfo* record = Find(path);
+bool LyricInfoModel::DeleteByPath(const base::FilePath& path) { return Delete(Find(path)); }
+
+bool LyricInfoModel::Delete(const LyricInfo* record) {
   if (!record) return false;
   // One that the store keeps counts as used now.
   records_.modify(records_.iterator_to(*record),
@@ -164,6 +161,11 @@ bool LyricInfoModel::DeleteByPath(const base::FilePath& path) {
 void LyricInfoModel::DeleteAll() {
   records_.clear();
   store_->DeleteAll();
+}
+
+const LyricInfo* LyricInfoModel::Find(const base::MD5Digest& path_digest) const {
+  auto found = records_.get<PathDigest>().find(path_digest);
+  return found == records_.get<PathDigest>().end() ? nullptr : &*found;
 }
 
 const LyricInfo* LyricInfoModel::Find(const base::FilePath& path) const {

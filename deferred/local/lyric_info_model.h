@@ -40,9 +40,9 @@ class LyricInfoModel : public base::RefCountedThreadSafe<LyricInfoModel> {
 
   // Enters a file of which id, path, path digest, total and offset are known.
   // True also when it is there already, or another file with the same lyric:
-  // `stored_path` tells which. A new file takes the place of one that had its path,
-  // and of a missing one with its lyric, whose real offset it keeps. False when the
-  // store refuses.
+  // `stored_path` tells which. A new file takes the place of one that had its path, in
+  // any case, and of a missing one with its lyric, whose real offset it keeps. False when
+  // the store refuses.
   bool Add(const LyricInfo& file, base::FilePath* stored_path = nullptr);
   // Puts a record back as it is.
   bool Insert(const LyricInfo& record);
@@ -109,9 +109,11 @@ class LyricInfoModel : public base::RefCountedThreadSafe<LyricInfoModel> {
   void OnQueryResult(const std::vector<std::shared_ptr<LyricInfo>>& records);
 
   // The first record, or null.
+  const LyricInfo* Find(const base::MD5Digest& path_digest) const;
   const LyricInfo* Find(const base::FilePath& path) const;
   // The first whose file is there; when there is none, the first.
   const LyricInfo* Find(int lyric_id, base::TimeDelta offset) const;
+  bool Delete(const LyricInfo* record);
   template <class Change>
   bool Update(const LyricInfo* record, Change change);
 

@@ -155,20 +155,24 @@ TEST_F(OnlineLyrics, DownloadsOnceAndKeeps) {
 TEST_F(OnlineLyrics, ALyricThatIsGoneIsDownloadedOnce) {
   network_->Answer("http://search", SearchReply(200, Candidate("\"7\"", 1)));
   network_->Answer("http://download", DownloadReply(base::Base64Encode(PackKrc(kLyric))));
-  const base::FilePath first = Load(song_, false).file->GetPath();
-  storage_->lyric_loader()->GetLocalManager()->AsyncUpdateLyricRealOffset(first, Ms(77));
+  base::FilePath last = Load(song_, false).file->GetPath();
+  storage_->lyric_loader()->GetLocalManager()->AsyncUpdateLyricRealOffset(last, Ms(77));
   while (lyric_store_->updated.Take().real_offset != Ms(77)) continue;
-  ASSERT_TRUE(base::DeleteFile(first));
-  network_->requests.TakeAll();
 
   lyric::LyricAutoLoadInfo renamed = song_;
-  renamed.name = L"Singer A - New Title";
   renamed.lyric_id = 7;
-  for (const size_t requests : {2, 0, 0}) {
-    const Loaded loaded = Load(renamed, false);
-    EXPECT_TRUE(base::PathExists(loaded.file->GetPath()));
-    EXPECT_EQ(loaded.file->GetRealOffset(), Ms(77)) << "as the user adjusted it";
-    EXPECT_EQ(network_->requests.TakeAll().size(), requests);
+  for (const wchar_t* name : {L"Singer A - New Title", L"singer a - New Title"}) {
+    SCOPED_TRACE(base::WideToUTF8(name));
+    renamed.name = name;
+    ASSERT_TRUE(base::DeleteFile(last));
+    network_->requests.TakeAll();
+    for (const size_t requests : {2, 0, 0}) {
+      const Loaded loaded = Load(renamed, false);
+      last = loaded.file->GetPath();
+      EXPECT_TRUE(base::PathExists(last));
+      EXPECT_EQ(loaded.file->GetRealOffset(), Ms(77)) << "as the user adjusted it";
+      EXPECT_EQ(network_->requests.TakeAll().size(), requests);
+    }
   }
 }
 

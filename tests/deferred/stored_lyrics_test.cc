@@ -1,4 +1,6 @@
 // Lyrics that lie on the user's disk.
+#include <filesystem>
+
 #include "platform/base/encodings.h"
 #include "platform/base/files.h"
 #include "tests/deferred/lyric_host.h"
@@ -321,6 +323,69 @@ TEST_F(StoredLyrics, ANewFileTakesThePlaceOfAMissingOne) {
   ASSERT_TRUE(Add(WriteFile(L"OTHER.KRC", PackKrc("[id:$00000007]"))));
   EXPECT_EQ(Load({.lyric_id = 9}, true).code, lyric::kNoLyric) << "a copy has overwritten it";
   EXPECT_EQ(Load({.lyric_id = 7}, true).file->GetPath().BaseName().value(), L"new name.krc");
+}
+
+TEST_F(StoredLyrics, AFileMayChangeTheCaseOfItsPath) {
+  lyric_store_->records = {Record(L"missing copy.krc", 7)};
+  Init();
+  lyric::ILyricLocalManager* index = storage_->lyric_loader()->GetLocalManager();
+  const base::FilePath before = WriteFile(L"lyrics/a.krc", PackKrc("[id:$00000007]"));
+  ASSERT_TRUE(Add(before));
+  index->AsyncUpdateLyricRealOffset(before, Ms(77));
+  lyric_store_->updated.Take();
+  lyric_store_->deleted.TakeAll();
+  ASSERT_TRUE(base::DeleteFile(before));
+
+  const base::FilePath after = WriteFile(L"Lyrics/a.krc", PackKrc("[id:$00000007]"));
+  ASSERT_TRUE(Add(after));
+  EXPECT_EQ(lyric_store_->updated.Take().path, after);
+  EXPECT_TRUE(lyric_store_->deleted.TakeAll().empty());
+  const Loaded loaded = Load({.path_digest = index->GetLyricFileDigest(before)}, true);
+  EXPECT_EQ(loaded.file->GetPath(), after);
+  EXPECT_EQ(loaded.file->GetRealOffset(), Ms(77));
+
+  const base::FilePath without_id = WriteFile(L"adele - Hello.lrc", "[00:01.00]la");
+  ASSERT_TRUE(Add(without_id) && base::DeleteFile(without_id));
+  ASSERT_TRUE(Add(WriteFile(L"Adele - Hello.lrc", "[00:01.00]la")));
+  EXPECT_EQ(Load({.name = L"Adele - Hello"}, true).code, lyric::kLyricFound);
+}
+
+TEST_F(StoredLyrics, TwoFilesWhosePathsDifferInCaseKeepApart) {
+  Init();
+  const base::FilePath first = WriteFile(L"Song.krc", PackKrc("[id:$00000001]"));
+  ASSERT_TRUE(Add(first));
+  const base::FilePath second = WriteFile(L"song.krc", PackKrc("[id:$00000002]"));
+  if (ReadFile(L"Song.krc") == ReadFile(L"song.krc")) GTEST_SKIP() << "the disk ignores case";
+  EXPECT_FALSE(Add(second)) << "its digest is taken";
+  EXPECT_EQ(Load({.lyric_id = 1}, true).file->GetPath(), first);
+
+  ASSERT_TRUE(base::DeleteFile(first));
+  EXPECT_TRUE(Add(second));
+  EXPECT_EQ(Load({.lyric_id = 2}, true).file->GetPath(), second);
+}
+
+TEST_F(StoredLyrics, AnotherFolderMayDifferFromTheLyricFolderInCase) {
+  Init();
+  storage_->config()->SetLyricFolder(folder_.Append(L"lyrics").value());
+  const base::FilePath files[] = {WriteFile(L"Lyrics/a.krc", PackKrc("[id:$00000001]")),
+                                  WriteFile(L"lyrics/a.krc", PackKrc("[id:$00000002]"))};
+  if (ReadFile(L"Lyrics/a.krc") == ReadFile(L"lyrics/a.krc")) GTEST_SKIP() << "one folder";
+  ASSERT_TRUE(Add(files[0]) && Add(files[1]));
+  EXPECT_EQ(Load({.lyric_id = 1}, true).file->GetPath(), files[0]);
+  EXPECT_EQ(Load({.lyric_id = 2}, true).file->GetPath(), files[1]);
+}
+
+TEST_F(StoredLyrics, ADiskThatIgnoresCaseHasOneFile) {
+  Init();
+  const base::FilePath file = WriteFile(L"Song.krc", PackKrc("[id:$00000001]"));
+  ASSERT_TRUE(Add(file));
+  WriteFile(L"Song.krc", PackKrc("[id:$00000002]"));
+  // Such a disk has this name by itself.
+  const base::FilePath other_name = folder_.Append(L"song.krc");
+  std::filesystem::create_hard_link(file.AsUTF8(), other_name.AsUTF8());
+  ASSERT_TRUE(Add(other_name));
+  EXPECT_EQ(Load({.lyric_id = 2}, true).code, lyric::kLyricFound);
+  EXPECT_EQ(Load({.lyric_id = 1}, true).code, lyric::kNoLyric);
 }
 
 TEST_F(StoredLyrics, LooksAfterFilesNotCheckedForLong) {
