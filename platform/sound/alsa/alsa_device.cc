@@ -54,7 +54,14 @@ class AlsaOrSilentDevice : public PcmDevice {
 
 }  // namespace
 
-std::string ConvertingAlsaId(const std::string& id) { return "plug:\"" + id + "\""; }
+std::string ConvertingAlsaId(const std::string& id) {
+  std::string quoted;
+  for (const char c : id) {
+    if (c == '"' || c == '\\') quoted += '\\';
+    quoted += c;
+  }
+  return "plug:\"" + quoted + "\"";
+}
 
 std::shared_ptr<PcmDevice> NewAlsaDevice(const std::string& id, const std::wstring& name) {
   return std::make_shared<AlsaDevice>(id, name);

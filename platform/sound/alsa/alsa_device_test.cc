@@ -70,6 +70,13 @@ TEST_F(AlsaDeviceTest, PlaysEveryFrameAndFailsWhereThereIsNoDevice) {
   EXPECT_EQ(sound + std::string(8000, 0), test::ReadFile(heard));
 }
 
+TEST_F(AlsaDeviceTest, OpensDevicesWhoseNamesHaveQuotes) {
+  Configure("card.conf", "pcm.card { type null }\n");
+  for (const char* id : {R"(plug:"card")", R"(plug:'card')", R"(plug:"plug:\"card\"")"}) {
+    EXPECT_NE(nullptr, NewAlsaDevice(id, L"")->Open(format, &result)) << id;
+  }
+}
+
 TEST_F(AlsaDeviceTest, ListsTheDevicesThatStreamsCanShare) {
   const auto devices = FurtherAlsaDevices();
   ASSERT_EQ(1u, devices.size());
