@@ -7,6 +7,7 @@
 #include <functional>
 #include <span>
 
+#include "playcore/audio/mixing/testing/mix_sounds.h"
 #include "playcore/include/dsp_config.h"
 #include "playcore/include/media_error_event.h"
 #include "tests/playcore/exclusive/songs.h"
@@ -58,6 +59,7 @@ class ExclusivePlayer : public testing::TestWithParam<const wchar_t*> {
     device.error = S_OK;
     device.stalled = false;
     device.serves_one_stream = false;
+    device.most_channels = 8;
     device.TakeOnly({{0, 0, 16, false}});
     card.Forget();
     system.Forget();
@@ -174,6 +176,21 @@ TEST_P(ExclusivePlayer, TheNextSongGetsTheCardAndASecondPlayerDoesNot) {
   second.PlayToTheEnd();
   EXPECT_EQ(kSecond / 4, std::ssize(system.played()));
   EXPECT_TRUE(song.starts_with(Without(0, card.played())));
+}
+
+// Without its centre speaker a film would lose its voices.
+TEST_P(ExclusivePlayer, LeavesASongOfMoreChannelsToTheSystemsDevice) {
+  device.most_channels = 2;
+  device.TakeOnly({{0, 2, 16, false}});
+  host.Open(WriteFile("surround.wav", PlainWave(44100, 6, 16, Noise(12 * 4410))));
+  host.PlayToTheEnd();
+  EXPECT_EQ(6, system.format().channels);
+  EXPECT_EQ(12u * 4410, system.played().size());
+  EXPECT_EQ(0u, card.played().size());
+
+  host.Open(WriteWave("next.wav", Noise(4000)));
+  host.PlayToTheEnd();
+  EXPECT_TRUE(Without(0, card.played()) == Noise(4000));
 }
 
 TEST_P(ExclusivePlayer, GoesOnOnTheSystemsDeviceWhenTheCardVanishes) {

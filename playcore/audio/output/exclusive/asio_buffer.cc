@@ -18,12 +18,11 @@ void Gather(const char* frame, int frame_size, int count, char* samples) {
 bool ASIOBuffer::Configure(const Layout& layout) {
   const int frames = IsDsdType(layout.type) ? layout.rate / 8 : layout.rate;
   const int64_t bytes = int64_t{frames} * AsioSampleSize(layout.type);
-  const int channels = std::min(layout.stream_channels, layout.outputs);
-  if (bytes <= 0 || channels <= 0 || bytes * channels > (1 << 30)) return false;
+  if (bytes <= 0 || layout.outputs <= 0 || bytes * layout.outputs > (1 << 30)) return false;
   if (layout == layout_) return true;
   layout_ = layout;
   rings_.clear();
-  for (int i = 0; i < channels; ++i) rings_.emplace_back(static_cast<int>(bytes));
+  for (int i = 0; i < layout.outputs; ++i) rings_.emplace_back(static_cast<int>(bytes));
   return true;
 }
 
@@ -35,8 +34,9 @@ int ASIOBuffer::Write(const void* frames, int count) {
   // Before the lock, which the driver's callback may be waiting for.
   char* split = split_.Reserve(rings_.size() * bytes);
   for (size_t i = 0; i < rings_.size(); ++i) {
-    kGather[size - 1](static_cast<const char*>(frames) + i * size, layout_.stream_channels * size,
-                      count, split + i * bytes);
+    const size_t channel = i % layout_.stream_channels;
+    kGather[size - 1](static_cast<const char*>(frames) + channel * size,
+                      layout_.stream_channels * size, count, split + i * bytes);
   }
   std::lock_guard hold(lock_);
   for (size_t i = 0; i < rings_.size(); ++i) rings_[i].Write(split + i * bytes, bytes);

@@ -12,8 +12,9 @@
 
 namespace playcore {
 
-// A ring of one second for each channel that has an output; further channels are dropped. A
-// frame of a DSD type is a byte for each channel. One thread writes, another reads.
+// A ring of one second for each output that plays: each has a channel of the stream, and the only
+// one of a mono stream goes to all. A frame of a DSD type is a byte for each channel. One thread
+// writes, another reads.
 class ASIOBuffer {
  public:
   struct Layout {

@@ -52,8 +52,11 @@ bool ASIOOutput::LoadDriver() {
 bool ASIOOutput::AgreeOnFormat() {
   // Drivers that don't know the call answer anything: the sample type tells what came of it.
   driver_->future(kAsioSetIoFormat, stream().is_one_bit() ? kASIODSDFormat : kASIOPCMFormat);
-  int inputs = 0;
-  if (driver_->getChannels(&inputs, &outputs_) != ASE_OK) return false;
+  int inputs = 0, outputs = 0;
+  if (driver_->getChannels(&inputs, &outputs) != ASE_OK) return false;
+  // A card without a centre speaker would leave out a song's voices.
+  if (stream().channels > outputs) return false;
+  outputs_ = stream().channels == 1 ? std::min(outputs, 2) : stream().channels;
 
   const double rate = stream().sample_rate;
   if (driver_->canSampleRate(rate) != ASE_OK) return false;
@@ -72,10 +75,9 @@ bool ASIOOutput::CreateBuffers() {
   buffer_frames_ = FramesOf(preferred);
   start_threshold_ = FramesOf(std::max(kBuffersToStart * preferred, stream().sample_rate / 10));
 
-  const int count = std::min(stream().channels, outputs_);
-  buffers_.assign(count, {});
-  for (int i = 0; i < count; ++i) buffers_[i].channelNum = i;
-  return driver_->createBuffers(buffers_.data(), count, preferred, &kCallbacks) == ASE_OK;
+  buffers_.assign(outputs_, {});
+  for (int i = 0; i < outputs_; ++i) buffers_[i].channelNum = i;
+  return driver_->createBuffers(buffers_.data(), outputs_, preferred, &kCallbacks) == ASE_OK;
 }
 
 void ASIOOutput::ReleaseDriver() {

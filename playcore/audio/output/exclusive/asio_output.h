@@ -13,6 +13,9 @@ namespace playcore {
 
 // One of them at a time is open in a process; the driver is free once the object is gone.
 //
+// A mono stream goes to the first two outputs. One of more channels than there are outputs is
+// refused.
+//
 // It plays once more than five buffers and a tenth of a second are queued. The next Write
 // serves a driver's request for a reset. Every failure is E_FAIL: also a driver that can't be
 // set up again, or that runs for a second without taking sound.
@@ -56,7 +59,7 @@ class ASIOOutput final : public ExclusiveOutput {
 
   int driver_index_ = 0;
   AsioDriver* driver_ = nullptr;  // null while closed
-  int outputs_ = 0;
+  int outputs_ = 0;               // that play
   ASIOSampleType type_ = ASIOSTInt16LSB;
   int buffer_frames_ = 0;
   int start_threshold_ = 0;

@@ -43,6 +43,7 @@ TEST_F(ASIOOutputTest, ConvertsAndAttenuatesEveryPcmType) {
        std::bit_cast<int32_t>(0.05f)},
   };
   driver->buffer_size = 1;
+  driver->outputs = 1;
   for (const auto& c : cases) {
     for (const ASIOSampleType type : {c.little, c.big}) {
       SCOPED_TRACE(type);
@@ -91,6 +92,13 @@ TEST_F(ASIOOutputTest, OpensOnlyWhenStreamAndSampleTypeAgree) {
   EXPECT_EQ(E_FAIL, Open(44100, 2, 16));
 }
 
+TEST_F(ASIOOutputTest, RefusesChannelsThatTheCardLacks) {
+  EXPECT_EQ(E_FAIL, Open(44100, 3, 16));
+  EXPECT_EQ(S_OK, Open(44100, 2, 16));
+  driver->outputs = 1;
+  EXPECT_EQ(E_FAIL, Open(44100, 2, 16));
+}
+
 TEST_F(ASIOOutputTest, StartsAboveItsThreshold) {
   const struct {
     int rate, bits, buffer_size, threshold;
@@ -106,7 +114,7 @@ TEST_F(ASIOOutputTest, StartsAboveItsThreshold) {
   }
 }
 
-TEST_F(ASIOOutputTest, FillsTheOutputsThatHaveAChannel) {
+TEST_F(ASIOOutputTest, FillsTheOutputsThatHaveAChannelAndTwoForAMonoStream) {
   driver->buffer_size = 2;
   const auto first_buffers = [&](int outputs, int channels) {
     driver->outputs = outputs;
@@ -115,13 +123,15 @@ TEST_F(ASIOOutputTest, FillsTheOutputsThatHaveAChannel) {
     return driver->Switch();
   };
   EXPECT_THAT(first_buffers(4, 2), ElementsAre("aacc", "bbdd"));
-  EXPECT_THAT(first_buffers(2, 3), ElementsAre("aadd", "bbee"));
-  EXPECT_THAT(first_buffers(2, 1), ElementsAre("aabb"));
+  EXPECT_THAT(first_buffers(3, 3), ElementsAre("aadd", "bbee", "ccff"));
+  EXPECT_THAT(first_buffers(3, 1), ElementsAre("aabb", "aabb"));
+  EXPECT_THAT(first_buffers(1, 1), ElementsAre("aabb"));
 }
 
 TEST_F(ASIOOutputTest, AResetKeepsTheFormatAndTheQueuedSound) {
   driver->type = ASIOSTDSDInt8MSB1;
   driver->buffer_size = 16;
+  driver->outputs = 1;
   ASSERT_EQ(S_OK, Open(kDsd64, 1, 1));
   Write("abcdef");
   EXPECT_EQ(1, driver->Send(kAsioResetRequest));
@@ -142,6 +152,7 @@ TEST_F(ASIOOutputTest, AResetKeepsTheFormatAndTheQueuedSound) {
 TEST_F(ASIOOutputTest, SetsUpAgainOnceWhenTheStartFails) {
   const std::string sound = Noise(10'000);
   driver->failing_starts = 1;
+  driver->outputs = 1;
   ASSERT_EQ(S_OK, Open(44100, 1, 16));
   EXPECT_EQ(S_OK, Write(sound));
   EXPECT_THAT(driver->Switch(), ElementsAre(sound.substr(0, 1024)));
