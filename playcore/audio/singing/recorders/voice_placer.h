@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <cstdlib>
+#include <optional>
 #include <utility>
 
 #include "platform/graph/media_time.h"
@@ -20,17 +21,23 @@ class VoicePlacer {
   // beginning is to be left out. The first block after a pause of the recording `resumes`.
   int64_t Correct(int64_t end, int64_t length, const SongTime& song, bool resumes) {
     if (!song.runs) return -length;  // its place was sung already, or will be
-    if (song.run != std::exchange(run_, song.run) || resumes) settled_ = 0;
+    if (song.run != std::exchange(run_, song.run) || resumes) {
+      settled_ = 0;
+      off_since_.reset();
+    }
     settled_ += length;
 
     const int64_t error = song.place - end;
     const bool settles = settled_ <= kSettling;
-    const bool is_off = std::abs(error) > (settles ? kTolerance : 2 * kTolerance);
-    off_ = is_off ? off_ + length : 0;
-    // On a busy machine the voice comes late in single blocks, and the song for longer: both make
+    if (std::abs(error) <= (settles ? kTolerance : 2 * kTolerance)) {
+      off_since_.reset();
+      return 0;
+    }
+    if (!off_since_) off_since_ = song.place;
+    // On a busy machine the voice comes late and then at once, and the song for longer: both make
     // up for it.
-    if (off_ >= (error > 0 ? kPatience / 5 : kPatience)) settled_ = 0;
-    return is_off && settles ? std::max(error, -length) : 0;
+    if (song.place - *off_since_ >= (error > 0 ? kPatience / 5 : kPatience)) settled_ = 0;
+    return settles ? std::max(error, -length) : 0;
   }
 
  private:
@@ -39,8 +46,8 @@ class VoicePlacer {
   static constexpr int64_t kPatience = kUnitsPerSecond;
 
   int run_ = 0;
-  int64_t settled_ = 0;  // the voice since the last stop
-  int64_t off_ = 0;      // the voice that has been out of its place
+  int64_t settled_ = 0;               // the voice since the last stop
+  std::optional<int64_t> off_since_;  // the song's place when the voice left its own
 };
 
 }  // namespace playcore
