@@ -21,6 +21,8 @@ scoped_refptr<Encoder> OpenEncoder(const base::FilePath& path) {
   return CreateEncoderForFormat(path, kM4aFile, kBitRate);
 }
 
+int FramesOf(const zenmo::RingBuffer& ring) { return ring.Used() / StereoBlock::kFrameBytes; }
+
 std::vector<int16_t> Silence(int64_t frames) {
   return std::vector<int16_t>(frames * StereoBlock::kChannels);
 }
@@ -101,7 +103,7 @@ void MixControl::AppendVoice(std::span<const int16_t> samples) {
 void MixControl::BringToItsPlace(const Voice& voice) {
   const int64_t length = voice.duration();
   if (voice.resumes || !next_frame_) SkipTo(FrameAt(voice.song->place - length));
-  const int64_t end = TimeOf(*next_frame_ + voice_.Used() / StereoBlock::kFrameBytes) + length;
+  const int64_t end = TimeOf(*next_frame_ + FramesOf(voice_)) + length;
   const int64_t missing = placer_.Correct(end, length, *voice.song, voice.resumes);
   if (missing < 0) voice.block->DropFirst(-missing);
   for (int64_t frames = FrameAt(missing); frames > 0; frames -= kSampleRate) {
@@ -113,8 +115,10 @@ void MixControl::SkipTo(int64_t frame) {
   if (next_frame_ && frame <= *next_frame_) return;
   EncodeVoiceAlone(voice_.Used());  // it waited for music in vain
   if (next_frame_) {
-    const int64_t bytes = (frame - *next_frame_) * StereoBlock::kFrameBytes;
-    DropMusic(static_cast<int>(std::clamp<int64_t>(bytes, 0, music_.Used())));
+    const int64_t missed = std::min<int64_t>(frame - *next_frame_, FramesOf(music_));
+    const int64_t kept = std::min<int64_t>(missed, kSampleRate);
+    DropMusic(static_cast<int>(missed - kept) * StereoBlock::kFrameBytes);
+    AppendVoice(Silence(kept));
   }
   next_frame_ = frame;
   awaits_music_ = music_.Used() == 0;

@@ -96,24 +96,28 @@ class Recorders : public testing::Test {
   std::shared_ptr<IMixControl> recorder_;
 };
 
-TEST_F(Recorders, RealTimeKeepsAllOfSlowRatesAndDropsBothWhilePaused) {
+TEST_F(Recorders, RealTimeKeepsAllOfSlowRatesAndTheLastSecondOfASongWhilePaused) {
   song_ = {.place = 0, .runs = true};
   Create<MixControl>();
   Play(2, 22050, 440);
   Sing(2, 16000);
   recorder_->set_active(false);
-  Play(1, 44100, 700);
-  Sing(1, 16000);
+  Play(2, 44100, 700);
+  Play(1, 44100, 880);
+  Sing(3, 16000);
   recorder_->set_active(true);
   const Samples mono(44100, 9999);
   EXPECT_EQ(recorder_->Receive(mono.data(), 44100, 2, 1, 44100, 0), 44100);
   EXPECT_EQ(recorder_->RecordData(mono.data(), 44100, 2, 1, 44100, 0), -1);
   Sing(1, 16000);
   const Samples take = StopAndDecode();
-  EXPECT_NEAR(take.size() / 88200.0, 3, 0.05);
+  EXPECT_NEAR(take.size() / 88200.0, 4, 0.05);
   EXPECT_NEAR(LevelInSecond(take, 1, 440), -12, 1.5);
   EXPECT_NEAR(LevelInSecond(take, 1, 1000), -12, 1.5);
-  EXPECT_LT(LevelInSecond(take, 2, 700), -60);
+  EXPECT_LT(LevelInSecond(take, 2, 700), -40);
+  EXPECT_NEAR(LevelInSecond(take, 2, 880), -12, 1.5);
+  EXPECT_LT(LevelInSecond(take, 2, 1000), -40);
+  EXPECT_NEAR(LevelInSecond(take, 3, 1000), -12, 1.5);
   EXPECT_EQ(recorder_->RecordData(mono.data(), 441, 2, 2, 44100, 0), -1);
 }
 
@@ -148,20 +152,21 @@ TEST_F(Recorders, RealTimeInMidSongMixesTheVoiceWithWhatTheSingerHears) {
   EXPECT_LT(LevelInSecond(take, 0, 440), -60);
 }
 
-TEST_F(Recorders, RealTimeStaysInStepThroughPauses) {
+TEST_F(Recorders, RealTimeKeepsTheSongWholeAndStaysInStepThroughPauses) {
   Create<MixControl>();
   SingWithPauses();
   const Samples take = StopAndDecode();
-  EXPECT_NEAR(take.size() / 88200.0, 2.7, 0.05);
-  for (const double start : {0.3, 0.6, 1.2, 1.9}) {
-    EXPECT_GT(LevelFrom(take, 44100, start, 1000), -25) << start;
-    EXPECT_GT(LevelFrom(take, 44100, start, 440), -25) << start;
+  EXPECT_NEAR(take.size() / 88200.0, 4.5, 0.05);
+  for (const double second : {0, 1, 2, 3}) {
+    EXPECT_GT(LevelFrom(take, 44100, second + 0.25, 1000), -25) << second;
+    EXPECT_LT(LevelFrom(take, 44100, second + 0.65, 1000), -40) << second;
+    EXPECT_GT(LevelFrom(take, 44100, second + 0.65, 440), -15) << second;
   }
   // Of the song's last second.
-  EXPECT_LT(LevelFrom(take, 44100, 1.9, 700), -40);
-  EXPECT_LT(LevelFrom(take, 44100, 1.9, 2000), -40);
-  EXPECT_GT(LevelFrom(take, 44100, 2.25, 700), -15);
-  EXPECT_GT(LevelFrom(take, 44100, 2.25, 2000), -15);
+  EXPECT_LT(LevelFrom(take, 44100, 3.75, 700), -40);
+  EXPECT_LT(LevelFrom(take, 44100, 3.75, 2000), -40);
+  EXPECT_GT(LevelFrom(take, 44100, 4.05, 700), -15);
+  EXPECT_GT(LevelFrom(take, 44100, 4.05, 2000), -15);
 }
 
 TEST_F(Recorders, FileModeStaysInStepThroughPauses) {
