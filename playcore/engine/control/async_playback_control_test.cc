@@ -287,6 +287,15 @@ TEST(AsyncPlaybackControl, GoesOnAtItsPlaceWhenTheSoundServerIsRestarted) {
   sound::SetDefaultPcmDevice(nullptr);
 }
 
+TEST_F(LostDeviceTest, SeldomTriesADeviceThatStaysAway) {
+  device_->error = sound::kDeviceLost;
+  events_.TakeUpTo("failure");
+  std::this_thread::sleep_for(std::chrono::milliseconds(1200));
+  const int before = listener_->failures;
+  std::this_thread::sleep_for(std::chrono::seconds(1));
+  EXPECT_LE(listener_->failures, before + 20);
+}
+
 TEST_F(LostDeviceTest, StaysPausedWhenTheDeviceIsBack) {
   control_.Pause();
   silence_->paused.Wait();

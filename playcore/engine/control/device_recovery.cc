@@ -3,12 +3,20 @@
 #include "playcore/include/player_settings.h"
 
 namespace playcore {
+namespace {
+
+// A device that was only restarted is back soon. One that stays away mustn't cost much.
+constexpr base::TimeDelta kHurry = base::TimeDelta::FromSeconds(1);
+constexpr base::TimeDelta kPause = base::TimeDelta::FromMilliseconds(100);
+
+}  // namespace
 
 DeviceRecovery::DeviceRecovery(intptr_t cookie, base::TimeDelta slow,
                                scoped_refptr<base::SequencedTaskRunner> runner, Actions actions)
     : cookie_(cookie), slow_(slow), runner_(std::move(runner)), actions_(std::move(actions)) {}
 
 bool DeviceRecovery::OnFailure(const Failure& failure) {
+  failed_at_ = base::TimeTicks::Now();
   const int limit = PlayerSettings::GetInstance()->GetRetryLimit();
   if (limit < 0 || ++failures_ < limit) {
     PostRetry(failure);
@@ -21,13 +29,15 @@ bool DeviceRecovery::OnFailure(const Failure& failure) {
   return false;
 }
 
-// Without a pause and without an end, until the device is back. Other commands get their turn
-// in between; after a stop there is nothing left to recover, and after a newer open no `this`.
+// Without an end, until the device is back. Other commands get their turn in between; after a stop
+// there is nothing left to recover, and after a newer open no `this`.
 void DeviceRecovery::PostRetry(const Failure& failure) {
-  runner_->PostTask(FROM_HERE, [weak = weak_from_this(), failure, renderer = renderer_] {
+  const auto retry = [weak = weak_from_this(), failure, renderer = renderer_] {
     const std::shared_ptr<DeviceRecovery> self = weak.lock();
     if (self && self->renderer_ == renderer) self->Retry(failure);
-  });
+  };
+  const bool hurries = base::TimeTicks::Now() - failed_at_ < kHurry;
+  runner_->PostDelayedTask(FROM_HERE, retry, hurries ? base::TimeDelta() : kPause);
 }
 
 void DeviceRecovery::Retry(const Failure& failure) {

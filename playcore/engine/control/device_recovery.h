@@ -48,7 +48,8 @@ class DeviceRecovery : public std::enable_shared_from_this<DeviceRecovery> {
   const Actions actions_;
   int renderer_ = 0;
   int failures_ = 0;
-  base::TimeTicks start_;  // null before the first retry
+  base::TimeTicks failed_at_;  // the last renderer that worked
+  base::TimeTicks start_;      // null before the first retry
   bool told_start_ = false;
   bool told_slow_ = false;
 };
