@@ -26,8 +26,9 @@ class ILyricConfigManager {
   virtual std::string GetSearchUrl() = 0;
   virtual void SetDownloadUrl(const std::string& url) = 0;
   virtual std::string GetDownloadUrl() = 0;
-  // Where downloaded lyrics go, and whose KRC files are found by themselves. The folder must
-  // exist: without it every download fails.
+  // Where downloaded lyrics go. The folder must exist: without it every download fails. KRC
+  // files that lie there are found by themselves only when Init finds the lyric store empty,
+  // else they need ILyricLocalManager::AsyncAddLyric.
   virtual void SetLyricFolder(const std::wstring& folder) = 0;
   virtual std::wstring GetLyricFolder() = 0;
   // For how long after its last use a lyric is taken without asking the service

@@ -15,8 +15,8 @@ class ILyricLocalManager;
 // MD5 of nothing, is none.
 struct LyricAutoLoadInfo {
   std::wstring name;  // "Singer - Title"
-  // A lyric on disk of that name fits only when its "total" tag is within a second of this,
-  // and so never without the tag; 0 takes any.
+  // A lyric on disk that has the name or the hash fits only when its "total" tag less its real
+  // offset is within a second of this, and so never without the tag; 0 takes any.
   base::TimeDelta duration;
   base::MD5Digest song_hash = {};
   // The lyric that the song had last: its id (0 for none), the offset that it

@@ -1,7 +1,7 @@
 // The network core as its user sees it: numbered commands to servers and peers,
 // HTTP requests, and what the core knows of its place in the network.
 //
-//   scoped_refptr<INetwork> network;
+//   scoped_refptr<INetwork> network;  // platform/base/ref_counted.h
 //   CreateNetworkInstance(network.Receive());
 //   network->SetConfig(config);
 //   network->Start();

@@ -1,6 +1,6 @@
 // The format, the samples and the spectra of a file.
 //
-//   scoped_refptr<IAudioInformationExtracter> extracter;
+//   scoped_refptr<IAudioInformationExtracter> extracter;  // platform/base/ref_counted.h
 //   CreateAudioInformationExtracter(extracter.Receive());
 //   extracter->Open(L"song.flac");
 //   const int left = 0;

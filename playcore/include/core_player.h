@@ -1,6 +1,6 @@
 // The player as a host sees it: what it calls, and what it is called with.
 //
-//   scoped_refptr<ICorePlayer2> player;
+//   scoped_refptr<ICorePlayer2> player;    // platform/base/ref_counted.h
 //   CreatePlayer2(player.Receive(), &sink, nullptr);
 //   player->OpenStream(stream, nullptr, nullptr);
 //   player->Play();                        // sink: opening, opened, playing ...

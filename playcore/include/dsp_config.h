@@ -1,7 +1,7 @@
 // A host's way to equaliser, spectrum and effects. The player object answers
 // for it:
 //
-//   scoped_refptr<IDSPConfig2> dsp = zenmo::Query<IDSPConfig2>(player);
+//   scoped_refptr<IDSPConfig2> dsp = zenmo::Query<IDSPConfig2>(player);  // common/unknown.h
 //
 // What is set here holds for all players of the process, until the last one has
 // gone.

@@ -1,6 +1,6 @@
 // Writes audio files for a host.
 //
-//   scoped_refptr<IEncoderWrapper> encoder;
+//   scoped_refptr<IEncoderWrapper> encoder;  // platform/base/ref_counted.h
 //   CreateEncoderWrapper(encoder.Receive());
 //   encoder->Open(L"song.flac", kFlacFile, 0);
 //   encoder->Write(pcm, frames, 44100, 2, 16);      any number of times

@@ -1,6 +1,6 @@
 // The older player, which reports by messages to a window of its host.
 //
-//   scoped_refptr<ICorePlayer> player;
+//   scoped_refptr<ICorePlayer> player;     // platform/base/ref_counted.h
 //   CreateCorePlayer(player.Receive(), window);
 //   player->OpenPath(L"song.mp3", nullptr);
 //   player->Play();                        // kPlayerState with 10, 4, 1 ...

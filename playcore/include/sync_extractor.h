@@ -1,6 +1,6 @@
 // Decodes a range of any byte stream into a host's sink, as fast as it can.
 //
-//   scoped_refptr<ISyncExtractor> extractor;
+//   scoped_refptr<ISyncExtractor> extractor;  // platform/base/ref_counted.h
 //   CreateSyncAudioInformationExtractor(extractor.Receive());
 //   extractor->Open(stream);
 //   extractor->SetOutputFormat(48000, 32, 1, true);

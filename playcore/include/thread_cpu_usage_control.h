@@ -1,6 +1,6 @@
 // A brake that holds one of the host's worker threads below a share of one processor.
 //
-//   scoped_refptr<IThreadCpuUsageControl> brake;
+//   scoped_refptr<IThreadCpuUsageControl> brake;  // platform/base/ref_counted.h
 //   CreateThreadCpuUsageControl(brake.Receive());
 //   brake->SetThread(worker_id);
 //   brake->Start();
