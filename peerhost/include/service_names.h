@@ -29,8 +29,8 @@ namespace transfer {
 
 // Held by the running service for its whole life.
 inline constexpr wchar_t kTransferMutex[] = L"MUTEX_ZENMO_KELO_2017_TRANS";
-// Held by a host. While one of them is taken, a service that starts may replace the
-// running one; see SingleInstanceGuard.
+// Held by a host. While one of them is taken, a service that starts waits for the running one to
+// end, and replaces one that hangs; see SingleInstanceGuard.
 inline constexpr wchar_t kMainFormMutex[] = L"MUTEX_ZENMO_KELO_2017_MAINFORM";
 inline constexpr wchar_t kDestroyMutex[] = L"MUTEX_ZENMO_KELO_2017_DESTROY";
 

@@ -2,14 +2,14 @@
 //
 //   transfer mutex   main form       destroy         this process
 //   free             -               -               is the service
-//   taken            taken           -               gives up when the main form is let go within
-//                                                    10 s, else ends the other service
+//   taken            taken           -               waits 10 s for the other service to end: its
+//                                                    player may be closing. Then gives up if that
+//                                                    says hello to a host within 2 s, else ends it
 //   taken            free            taken           waits 5 s for it to be let go, else ends the
 //                                                    other service
 //   taken            free            free            gives up
 //
-// An ended service frees the transfer mutex, and the wait for the main form ends as soon as
-// that is free. While it isn't, the other two are looked at again.
+// An ended service frees the transfer mutex. While it isn't, the other two are looked at again.
 #pragma once
 
 #include "platform/win32/named_mutex.h"
@@ -19,6 +19,7 @@ class SingleInstanceGuard {
  public:
   struct Limits {
     base::TimeDelta main_form = base::TimeDelta::FromSeconds(10);
+    base::TimeDelta hello = base::TimeDelta::FromSeconds(2);
     base::TimeDelta destroy = base::TimeDelta::FromSeconds(5);
   };
 
@@ -33,8 +34,8 @@ class SingleInstanceGuard {
   bool Acquire();
 
  private:
-  bool WaitForTransfer();
-  void KillOtherInstances();
+  bool WaitForTransfer(base::TimeDelta limit);
+  void KillOtherInstance(pid_t other);
 
   const Limits limits_;
   // Let go from the last to the first.

@@ -25,11 +25,10 @@ TEST(SingleInstanceGuard, DecidesByThreeMutexes) {
   } cases[] = {
       {"nobody else", kFree, kFree, kFree, true, true},
       {"another service", kKept, kFree, kFree, false, true},
-      {"the main form stays", kKept, kKept, kFree, true, false},
-      {"the main form closes", kKept, kLetGo, kFree, false, true},
+      {"it hangs, and the main form stays", kKept, kKept, kFree, true, false},
+      {"the main form closes, then the service", kLetGo, kLetGo, kFree, true, true},
       {"the main form stays, the service ends", kLetGo, kKept, kFree, true, true},
-      {"the main form crashes", kKept, kKilled, kFree, true, false},
-      {"the main form counts first", kKept, kLetGo, kKept, false, true},
+      {"the main form crashes, then the service ends", kLetGo, kKilled, kFree, true, true},
       {"destroying takes too long", kKept, kFree, kKept, true, false},
       {"destroying crashes", kKept, kFree, kKilled, true, false},
       {"destroying ends, the service stays", kKept, kFree, kLetGo, false, true},
@@ -44,16 +43,18 @@ TEST(SingleInstanceGuard, DecidesByThreeMutexes) {
 
     const bool nothing_changes = c.transfer <= kKept && c.main_form <= kKept && c.destroy <= kKept;
     const base::TimeDelta limit = base::TimeDelta::FromMilliseconds(nothing_changes ? 50 : 20'000);
-    SingleInstanceGuard guard(kTransfer, kMainForm, kDestroy, {limit, limit});
+    SingleInstanceGuard guard(kTransfer, kMainForm, kDestroy, {limit, limit, limit});
     std::thread later([&] {
-      // By now the guard waits for one of them.
-      if (!nothing_changes) std::this_thread::sleep_for(std::chrono::milliseconds(500));
       const auto change = [](Held held, std::optional<test::MutexHolder>& holder) {
         if (held == kLetGo) holder->LetGo();
         if (held == kKilled) holder->Kill();
       };
-      change(c.transfer, transfer);
+      // By now the guard waits for one of them.
+      if (!nothing_changes) std::this_thread::sleep_for(std::chrono::milliseconds(500));
       change(c.main_form, main_form);
+      // Time enough to notice that.
+      if (c.main_form > kKept) std::this_thread::sleep_for(std::chrono::milliseconds(500));
+      change(c.transfer, transfer);
       change(c.destroy, destroy);
     });
     const base::TimeTicks start = base::TimeTicks::Now();

@@ -9,6 +9,7 @@
 #include "common/little_endian.h"
 #include "peerhost/include/service_names.h"
 #include "peerhost/include/share_data.h"
+#include "peerhost/process/single_instance_guard.h"
 #include "platform/base/native_library.h"
 #include "platform/base/path_service.h"
 #include "platform/win32/child_process.h"
@@ -99,6 +100,25 @@ TEST(Service, LeavesTheFieldToARunningOne) {
   EXPECT_EQ(second.WaitForExitCode(), 0);
   EXPECT_EQ(ShareData::GetServicePid(), service.id());
   EXPECT_FALSE(session->is_closed());
+}
+
+TEST(Service, IsReplacedBesideAPlayerOnlyWhenItHangs) {
+  NamedMutex main_form(kMainFormMutex), destroy(kDestroyMutex);
+  main_form.Wait(kLimit);
+  destroy.Wait(kLimit);  // counts only without the other one
+  ServiceProcess service;
+  const auto session = service.OpenSession();
+  const auto acquire = [](base::TimeDelta hello) {
+    constexpr base::TimeDelta kShort = base::TimeDelta::FromMilliseconds(50);
+    return SingleInstanceGuard(kTransferMutex, kMainFormMutex, kDestroyMutex,
+                               {.main_form = kShort, .hello = hello, .destroy = kShort})
+        .Acquire();
+  };
+  EXPECT_FALSE(acquire(kLimit));
+  EXPECT_FALSE(session->is_closed());
+  kill(service.id(), SIGSTOP);
+  EXPECT_TRUE(acquire(base::TimeDelta::FromMilliseconds(50)));
+  EXPECT_EQ(service.WaitForExitCode(), -SIGKILL);
 }
 
 TEST(Service, FollowsOneThatCrashed) {
