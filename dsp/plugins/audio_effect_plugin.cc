@@ -34,7 +34,6 @@ bool AudioEffectPlugin::load() try {
   CreateEffects();
   ApplySettings();
   if (Has(kVirtualizer)) ApplyVirtualizerPreset();
-  loaded_ = true;
   return true;
 } catch (const std::exception&) {
   return false;
@@ -86,8 +85,7 @@ void AudioEffectPlugin::ApplyVirtualizerPreset() {
 
 bool AudioEffectPlugin::unLoad() {
   base::AutoLock hold(lock_);
-  loaded_ = false;
-  lost_ += std::exchange(waiting_, 0);
+  behind_.PushSilence(std::exchange(waiting_, 0));
   surround_.reset();
   smart_volume_.reset();
   bass_.reset();
@@ -131,7 +129,8 @@ void AudioEffectPlugin::flush() {
   if (bass_) bass_->RingOut();
   bass_format_ = {};  // the next block sets it up anew
   work_ = std::vector<float>();
-  waiting_ = lost_ = 0;
+  waiting_ = 0;
+  behind_.Clear();
 }
 
 int AudioEffectPlugin::process(void* data, int channels, int frames, int bits_per_sample,
@@ -141,12 +140,16 @@ int AudioEffectPlugin::process(void* data, int channels, int frames, int bits_pe
   const size_t count = static_cast<size_t>(frames) * channels;
   if (work_.size() < count) work_.resize(2 * count);  // with room for longer blocks
   if (!ConvertToFloat(data, bits_per_sample, work_.data(), frames * channels)) return frames;
-  int ready = RunChain(work_.data(), frames, {sample_rate, channels});
+  const Format format = {sample_rate, channels};
+  if (std::exchange(format_, format) != format) {
+    waiting_ = 0;
+    behind_ = SampleFifo(channels);
+  }
+  int ready = RunChain(work_.data(), frames, format);
   if (ready == 0) waiting_ += frames;
-  if (ready == 0 && lost_ >= frames) {
-    lost_ -= frames;
-    std::fill_n(work_.begin(), count, 0.0f);
-    ready = frames;
+  if (behind_.frames() > 0) {
+    behind_.Push(work_.data(), ready);
+    ready = behind_.Pop(work_.data(), frames);
   }
   if (ready > 0) ConvertFromFloat(work_.data(), data, bits_per_sample, ready * channels);
   return ready;

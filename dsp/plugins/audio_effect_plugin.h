@@ -7,7 +7,6 @@
 // One lock guards it all, so that settings never change within a block.
 #pragma once
 
-#include <atomic>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -18,6 +17,7 @@
 #include "dsp/engine/dynamics/limiter_bank.h"
 #include "dsp/engine/dynamics/smart_volume.h"
 #include "dsp/engine/filters/graphic_equalizer10.h"
+#include "dsp/engine/sample_fifo.h"
 #include "dsp/engine/space/surround.h"
 #include "dsp/engine/space/virtualizer.h"
 #include "dsp/include/dsp_plugin.h"
@@ -34,8 +34,6 @@ class AudioEffectPlugin : public DSPPlugin {
   bool Config(HWND) override { return false; }
   const wchar_t* GetName() override { return L"AudioEffect"; }
   const wchar_t* GetDllPath() override { return L""; }
-  // Not while it is unloaded. Loaded again, it is as active as before.
-  bool IsActive() override { return loaded_ && DSPPlugin::IsActive(); }
 
   // False for anything but the equaliser's eleven numbers, and without an equaliser.
   bool SetPersistenceData(const void* data, int size) override;
@@ -51,7 +49,7 @@ class AudioEffectPlugin : public DSPPlugin {
  private:
   base::AtExitGuard at_exit_;  // a player's thread may ask for the shared response to the very end
 
-  // Effects that want to be told of a new format remember the last one.
+  // What wants to be told of a new format remembers the last one.
   struct Format {
     int rate = 0;
     int channels = 0;
@@ -69,7 +67,6 @@ class AudioEffectPlugin : public DSPPlugin {
   int RunVirtualizer(float* samples, int frames, Format format);
 
   base::Lock lock_;
-  std::atomic<bool> loaded_{false};
   const uint32_t effects_;
   const std::wstring impulse_response_;
 
@@ -86,8 +83,11 @@ class AudioEffectPlugin : public DSPPlugin {
   std::optional<LimiterBank> limiters_;
 
   std::vector<float> work_;
+  Format format_;    // of the last block
   int waiting_ = 0;  // frames in the effects
-  int lost_ = 0;     // with effects that were unloaded: silence stands for them
+  // Silence for the frames in effects that were unloaded, and what has come after it: the
+  // sound stays in its place.
+  SampleFifo behind_{1};
 };
 
 }  // namespace dsp

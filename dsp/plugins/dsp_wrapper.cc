@@ -4,6 +4,7 @@
 #include <cstring>
 #include <utility>
 
+#include "dsp/include/pcm_buffer_plugin.h"
 #include "dsp/plugins/outside_call.h"
 #include "dsp/plugins/sample_converters.h"
 #include "dsp/plugins/vst_plugin_host.h"
@@ -176,7 +177,10 @@ bool DSPWrapper::Run(Link& link, Block& block) {
     link.runs = false;
     return true;
   }
-  if (!std::exchange(link.runs, true)) dsp::CallOutside([&] { link.plugin->flush(); });
+  // The tap plays nothing back, and its host takes a flush for a seek.
+  if (!std::exchange(link.runs, true) && !dynamic_cast<PCMBufferPlugin*>(link.plugin.get())) {
+    dsp::CallOutside([&] { link.plugin->flush(); });
+  }
   return Work(link, block);
 }
 

@@ -20,7 +20,7 @@
 // A plug-in may wait for more frames than one block has, and answer 0 until then. When
 // it goes off or is taken out, the chain gets back what waits and plays it first: no
 // sound is lost, and what follows comes as much later. A plug-in that comes back is
-// flushed before its first block.
+// flushed before its first block, but for the tap.
 class DSPWrapper : public zenmo::Implements<IExternalDSPSet> {
  public:
   // At the end of its group.

@@ -173,6 +173,12 @@ TEST_F(PCMBuffer, TellsTheHostOfFlushes) {
   } delegate;
   delegate.tap = tap_.get();
   tap_->SetCallbackDelegate(&delegate);
+  for (int block = 1; block <= 3; ++block) {  // switching it is no flush
+    tap_->Enable(block != 2);
+    Hear(block);
+  }
+  EXPECT_EQ(tap_->GetBufferedSize(), 2);
+  EXPECT_EQ(delegate.flushes, 0);
   manager_.InitDspManager()->Flush();
   manager_.InitDspManager()->Flush();
   EXPECT_EQ(delegate.flushes, 1);
