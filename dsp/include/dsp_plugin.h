@@ -79,7 +79,7 @@ class __attribute__((visibility("default"))) DSPPlugin {
   // The settings as bytes. `*size` tells the room and gets the length. The
   // built-in plug-in takes eleven floats in dB, the equaliser's preamplification
   // and its ten bands (31, 62, 125, 250, 500, 1000, 2000, 4000, 8000 and 16,000 Hz), and
-  // tells none. Numbers that aren't finite are refused.
+  // tells none. Numbers that aren't finite are refused, and those of a VST effect outside 0 to 1.
   virtual bool GetPersistenceData(void* data, int* size);
   virtual bool SetPersistenceData(const void* data, int size);
 

@@ -16,7 +16,7 @@ using VstEntryPoint = VstEffectRecord*(VstRequest* host);
 
 struct VstEffectRecord {
   static constexpr int32_t kMagic = 0x56737450;  // "VstP"
-  enum Flag : int32_t { kHasEditor = 0x1, kCanReplace = 0x10 };
+  enum Flag : int32_t { kHasEditor = 0x1, kCanReplace = 0x10, kHasChunk = 0x20 };
 
   int32_t magic;
   VstRequest* dispatcher;
@@ -59,6 +59,8 @@ enum VstEffectOpcode : int32_t {
   kVstOpenEditor = 14,     // `pointer` is the parent window
   kVstCloseEditor = 15,
   kVstIdle = 19,
+  kVstGetChunk = 23,  // all settings: `pointer` to a pointer to them, answers their length
+  kVstSetChunk = 24,  // `value` is the length
   kVstProgramName = 29,
   kVstEffectName = 45,
   kVstVendor = 47,

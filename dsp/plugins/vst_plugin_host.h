@@ -5,9 +5,11 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
+#include "dsp/engine/block_queue.h"
 #include "dsp/include/dsp_plugin.h"
 #include "dsp/plugins/vst_editor_dialog.h"
 #include "dsp/plugins/vst_effect.h"
@@ -17,8 +19,12 @@ namespace dsp {
 
 // Unloading makes it inactive and keeps the parameters, the added programs and
 // the name for the next time. The effect itself closes when its editor has let
-// go of it too. What an effect throws makes the operation fail, except in
-// `process`, which leaves that to the chain.
+// go of it too. What an effect throws makes the operation fail; a block of sound
+// then stays as it is.
+//
+// The effect always gets blocks of one length, whatever the player sends: many
+// make noise of others, or crash. What waits for its block outlasts the effect,
+// and only a flush drops it.
 class VSTPluginHost : public DSPPlugin {
  public:
   explicit VSTPluginHost(std::wstring path) : path_(std::move(path)) {}
@@ -59,12 +65,24 @@ class VSTPluginHost : public DSPPlugin {
     std::vector<uint8_t> data;
   };
 
+  // Since the last flush.
+  struct Sound {
+    int channels, sample_rate;
+    BlockQueue queue;
+  };
+
   void Open(VSTEffect& effect);
   static void ReadParameters(VSTEffect& effect, std::vector<float>& values);
   void WriteParameters(VSTEffect& effect);
-  // Before a block: what the effect must know, and the arrays for its channels.
-  void Prepare(int channels, int frames, int sample_rate);
-  void ProcessBlock(float* samples, int channels, int frames);
+
+  bool CanWork() const { return effect_ && effect_->Has(VstEffectRecord::kCanReplace); }
+  // In place. A block over which the effect throws stays as it is.
+  void WorkOn(float* block);
+  void ProcessReplacing(float* block);
+  void SetSampleRate(int sample_rate);
+  // Puts a new effect with the same settings into the place of the old one, if it can.
+  void Reopen();
+  void RingOut();
 
   const std::wstring path_;
   mutable base::Lock lock_;
@@ -74,10 +92,9 @@ class VSTPluginHost : public DSPPlugin {
   std::vector<VSTProgramEntry> added_programs_;
   int current_program_ = 0;
 
-  // What the effect was told last.
-  int sample_rate_ = 0;
-  int block_size_ = 0;
-  std::vector<float> samples_;    // block_size_ for each channel
+  int sample_rate_ = 0;  // that the effect was told last
+  std::optional<Sound> sound_;
+  std::vector<float> samples_;    // a block for each channel of the effect
   std::vector<float*> channels_;  // where they begin
 
   VSTEditorDialog editor_;

@@ -79,8 +79,8 @@ TEST(EditorWindow, NoEditorOpensWhereItWouldEndTheProcess) {
     SCOPED_TRACE(what);
     EXPECT_FALSE(editor->Config(parent));
     EXPECT_FALSE(module->Config(parent));
-    EXPECT_EQ(Play(manager.InitDspManager(), std::vector<int16_t>(100, 1024)),
-              std::vector<int16_t>(100, 1024));
+    EXPECT_EQ(Play(manager.InitDspManager(), std::vector<int16_t>(512, 1024)),
+              std::vector<int16_t>(512, 1024));
   };
   expect_refused("off screen", TestWindow().handle());
   expect_refused("off screen, no parent", nullptr);

@@ -80,7 +80,7 @@ void SwitchOverSilence(Song& song, const std::function<void(bool on)>& turn) {
 
 struct Effect {
   const char* name;
-  uint32_t effects;
+  uint32_t effects;  // 0 for one of another maker
   bool waits = true;
 };
 void PrintTo(const Effect& effect, std::ostream* out) { *out << effect.name; }
@@ -90,8 +90,11 @@ class Switching : public testing::TestWithParam<Effect> {
   Switching() {
     const std::string click =
         MakeMedia("click.wav", "-f lavfi -i \"aevalsrc='eq(n,0)':d=0.01\" -c:a pcm_f32le");
-    EXPECT_TRUE(DSPPlugin::CreateAudioEffect(
-        GetParam().effects, base::FilePath::FromUTF8(click).value().c_str(), plugin_.Receive()));
+    const std::wstring response = base::FilePath::FromUTF8(click).value();
+    const std::wstring outside = EffectPath(L"gain_effect.so");
+    const uint32_t effects = GetParam().effects;
+    EXPECT_TRUE(effects ? DSPPlugin::CreateAudioEffect(effects, response.c_str(), plugin_.Receive())
+                        : DSPPlugin::CreatePlugin(outside.c_str(), true, plugin_.Receive()));
     manager_.AddPlugin(plugin_.get(), 0);
     plugin_->Enable(true);
     // An impulse response takes its time to load.
@@ -99,6 +102,13 @@ class Switching : public testing::TestWithParam<Effect> {
       song_.PlaySilence(0.1);
       return song_.waiting() > 0;
     }));
+  }
+
+  // An outside effect has to be switched on again.
+  void LoadAnew() {
+    EXPECT_EQ(plugin_->IsActive(), GetParam().effects != 0);
+    EXPECT_TRUE(plugin_->Load());
+    plugin_->Enable(true);
   }
 
   DSPManager manager_;
@@ -126,12 +136,13 @@ TEST_P(Switching, MayComeBackWithAnotherOrderBetweenTwoBlocks) {
 }
 
 TEST_P(Switching, MayUnloadThePlugin) {
-  SwitchOverSilence(song_, [&](bool on) { on ? plugin_->Load() : plugin_->UnLoad(); });
+  SwitchOverSilence(song_, [&](bool on) { on ? LoadAnew() : void(plugin_->UnLoad()); });
 }
 
 TEST_P(Switching, MayLoadThePluginAnewBetweenTwoBlocks) {
   song_.Play(dsp::StereoNoise(0.5, kRate));
   plugin_->UnLoad();
+  LoadAnew();
   for (const char* what : {"unloaded", "loaded already"}) {
     SCOPED_TRACE(what);
     plugin_->Load();
@@ -147,7 +158,8 @@ INSTANTIATE_TEST_SUITE_P(Effects, Switching,
                                          Effect{"Equalizer", DSPPlugin::kEqualizer, false},
                                          Effect{"Limiters", DSPPlugin::kLimiters, false},
                                          Effect{"Virtualizer", DSPPlugin::kVirtualizer},
-                                         Effect{"ImpulseResponse", DSPPlugin::kImpulseResponse}),
+                                         Effect{"ImpulseResponse", DSPPlugin::kImpulseResponse},
+                                         Effect{"Outside", 0}),
                          testing::PrintToStringParamName());
 
 TEST(SwitchingTwo, LosesNoSound) {

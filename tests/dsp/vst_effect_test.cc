@@ -11,6 +11,8 @@ namespace {
 
 using Requests = std::vector<int32_t>;
 
+constexpr int kBlock = 256;  // the effect's
+
 class VSTEffect : public testing::Test {
  protected:
   VSTEffect() { *effect_ = {}; }
@@ -29,7 +31,7 @@ class VSTEffect : public testing::Test {
   }
 
   // What becomes of a block whose left samples are 1000 and whose right are 2000.
-  std::vector<int16_t> Hear(int frames = 2, int channels = 2, int rate = 44100) {
+  std::vector<int16_t> Hear(int frames, int channels = 2, int rate = 44100) {
     std::vector<int16_t> samples(frames * channels, 1000);
     for (int i = 1; channels == 2 && i < 2 * frames; i += 2) samples[i] = 2000;
     return Play(manager_.InitDspManager(), samples, channels, rate);
@@ -57,13 +59,13 @@ TEST_F(VSTEffect, WorksOnTheChannelsThatItTakes) {
   const struct {
     const char* what;
     int inputs, outputs, channels;
-    std::vector<int16_t> output;  // two frames at a gain of 1/2
+    std::vector<int16_t> frame;  // at a gain of 1/2
   } cases[] = {
-      {"one of two", 1, 2, 2, {500, 2000, 500, 2000}},
-      {"both", 2, 2, 2, {1500, 1500, 1500, 1500}},
-      {"as many as there are", 0, 2, 2, {1500, 1500, 1500, 1500}},
-      {"mono among silence", 2, 2, 1, {500, 500}},
-      {"more outputs", 1, 4, 1, {500, 500}},
+      {"one of two", 1, 2, 2, {500, 2000}},
+      {"both", 2, 2, 2, {1500, 1500}},
+      {"as many as there are", 0, 2, 2, {1500, 1500}},
+      {"mono among silence", 2, 2, 1, {500}},
+      {"more outputs", 1, 4, 1, {500}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -73,8 +75,11 @@ TEST_F(VSTEffect, WorksOnTheChannelsThatItTakes) {
     Create();
     SetGain(0.5f);
     // The second block comes after sound.
-    EXPECT_EQ(Hear(2, c.channels), c.output);
-    EXPECT_EQ(Hear(2, c.channels), c.output);
+    for (int block = 0; block < 2; ++block) {
+      const std::vector<int16_t> output = Hear(kBlock, c.channels);
+      ASSERT_EQ(output.size(), size_t(kBlock * c.channels));
+      for (size_t i = 0; i < output.size(); ++i) ASSERT_EQ(output[i], c.frame[i % c.channels]);
+    }
   }
 
   effect_->flags = 0;  // can't work in place
@@ -85,44 +90,59 @@ TEST_F(VSTEffect, WorksOnTheChannelsThatItTakes) {
   EXPECT_EQ(Hear(1), (std::vector<int16_t>{1000, 2000}));
 }
 
-TEST_F(VSTEffect, HearsOfLongerBlocksAndOtherRates) {
+TEST_F(VSTEffect, GetsBlocksOfOneLength) {
   Create();
+  SetGain(0.5f);
+  std::vector<int16_t> heard;
+  for (int frames : {1470, 1470, 1470, 198, 1, 10'000}) {
+    const std::vector<int16_t> output = Hear(frames, 1);
+    EXPECT_TRUE(output.empty() || output.size() == size_t(frames));
+    heard.insert(heard.end(), output.begin(), output.end());
+  }
+  EXPECT_EQ(heard, std::vector<int16_t>(1470 + 1470 + 198 + 1 + 10'000, 500));
+}
+
+TEST_F(VSTEffect, IsOpenedAnewForAMuchLowerRate) {
+  effect_->flags |= VstEffectRecord::kHasChunk | VstEffectRecord::kHasEditor;
+  Create();
+  SetGain(0.5f);
+  *effect_->second_gain = 0.5f;
+  test::XServer server;
+  test::TestWindow window;
   const struct {
-    int frames, rate;
-    Requests requests;
+    int rate;
+    bool has_window, opens;
   } cases[] = {
-      // It is flushed before its first block.
-      {1024,
-       44100,
-       {kVstResume, kVstResume, kVstResume, kVstSetSampleRate, kVstSetBlockSize, kVstResume}},
-      {1024, 44100, {}},
-      {5000, 44100, {kVstResume, kVstSetBlockSize, kVstResume}},
-      {100, 44100, {}},
-      {5000, 48000, {kVstResume, kVstSetSampleRate, kVstResume}},
+      {44'100, false, false}, {192'000, false, false}, {176'400, false, false},
+      {44'100, false, true},  {22'050, false, true},   {48'000, false, false},
+      {22'050, true, false},  {8'000, false, true},
   };
   for (const auto& c : cases) {
-    SCOPED_TRACE(testing::Message() << c.frames << " frames at " << c.rate);
+    SCOPED_TRACE(c.rate);
+    EXPECT_TRUE(!c.has_window || plugin_->Config(window.handle()));
     effect_->requests.clear();
-    EXPECT_EQ(Hear(c.frames, 1, c.rate), std::vector<int16_t>(c.frames, 1000));
-    EXPECT_EQ(effect_->requests, c.requests);
+    EXPECT_EQ(Hear(kBlock, 1, c.rate), std::vector<int16_t>(kBlock, 250));
     EXPECT_EQ(effect_->sample_rate, c.rate);
+    EXPECT_EQ(std::ranges::count(effect_->requests, kVstOpen), c.opens);
+    EXPECT_EQ(std::ranges::count(effect_->requests, kVstClose), c.opens);
+    plugin_->DestroyConfigWindow();
   }
 }
 
 TEST_F(VSTEffect, KeepsItsParametersWhileUnloaded) {
   Create();
   SetGain(0.25f);
-  EXPECT_EQ(Hear(1)[0], 250);
+  EXPECT_EQ(Hear(kBlock)[0], 250);
   EXPECT_TRUE(plugin_->UnLoad());
   EXPECT_FALSE(effect_->is_open);
   EXPECT_FALSE(plugin_->IsActive());
   EXPECT_EQ(Gain(), 0.25f);
-  EXPECT_EQ(Hear(1)[0], 1000);
+  EXPECT_EQ(Hear(kBlock)[0], 1000);
 
   effect_->sample_rate = 0;
   EXPECT_TRUE(plugin_->Load());
   plugin_->Enable(true);
-  EXPECT_EQ(Hear(1)[0], 250);
+  EXPECT_EQ(Hear(kBlock)[0], 250);
   EXPECT_EQ(effect_->sample_rate, 44100);
 }
 
@@ -140,7 +160,7 @@ TEST_F(VSTEffect, TellsItsSettingsWhenThereIsRoom) {
   EXPECT_EQ(parameters[0], 1);
   EXPECT_EQ(parameters[1], 0.5f);
   EXPECT_FALSE(plugin_->SetPersistenceData(parameters, 4));
-  for (float damaged : {NAN, INFINITY, -INFINITY}) {
+  for (float damaged : {NAN, INFINITY, -INFINITY, 1.01f, -0.01f}) {
     const float settings[] = {0.25f, damaged};
     EXPECT_FALSE(plugin_->SetPersistenceData(settings, 8));
     EXPECT_EQ(Gain(), 1);
@@ -240,13 +260,20 @@ TEST_F(VSTEffect, MayThrowAnything) {
   }
   effect_->throws_at = -1;
   EXPECT_TRUE(plugin_->Load());
+
+  plugin_->Enable(true);
+  SetGain(0.5f);
+  effect_->throws_at = GainEffect::kProcessing;
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(Hear(kBlock, 1), std::vector<int16_t>(kBlock, 1000));
+  effect_->throws_at = -1;
+  EXPECT_EQ(Hear(kBlock, 1), std::vector<int16_t>(kBlock, 500));
 }
 
 TEST_F(VSTEffect, ComesAndGoesWhileSoundPlays) {
   Create();
   std::thread player([&] {
     for (int i = 0; i < 1000; ++i) {
-      const int16_t heard = Hear(10 + i, 1).back();
+      const int16_t heard = Hear(kBlock * (1 + i % 9), 1).back();
       ASSERT_TRUE(heard == 1000 || heard == 500) << heard;
     }
   });

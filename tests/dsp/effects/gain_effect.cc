@@ -1,5 +1,6 @@
 #include "tests/dsp/effects/gain_effect.h"
 
+#include <bit>
 #include <cstdio>
 #include <cstring>
 
@@ -9,13 +10,13 @@ namespace {
 
 constexpr int kPrograms = 3;
 constexpr int kParameters = 2;
-constexpr int kLongestBlock = 4096;  // as with many real effects
 
 GainEffect state;
 
 struct Effect {
   VstEffectRecord record{};
   float parameters[kParameters] = {1, 0.5f};
+  float second_gain = 1;
   bool is_running = false;
   int block_size = 0;
   VstRectangle editor{10, 20, 40, 320};
@@ -45,6 +46,10 @@ intptr_t Answer(VstEffectRecord* record, int32_t opcode, int32_t index, intptr_t
       if (!self->is_running) self->block_size = static_cast<int>(value);
       break;
     case kVstSetProgram: self->parameters[0] = 1.0f / (1 << value); break;
+    case kVstGetChunk:
+      *static_cast<float**>(pointer) = &self->second_gain;
+      return sizeof(self->second_gain);
+    case kVstSetChunk: std::memcpy(&self->second_gain, pointer, value); break;
     case kVstProgramName: std::sprintf(static_cast<char*>(pointer), "Program %d", index); break;
     case kVstParameterName: Write(pointer, index == 0 ? "Gain" : "Spare"); break;
     case kVstParameterText:
@@ -60,15 +65,17 @@ intptr_t Answer(VstEffectRecord* record, int32_t opcode, int32_t index, intptr_t
   return 0;
 }
 
-// All outputs are the sum of the inputs. Without room for so much there is
-// silence.
+// All outputs are the sum of the inputs. Like many real effects it needs blocks of the length
+// that it was told, a power of two: else there is silence.
 void ProcessReplacing(VstEffectRecord* record, float** inputs, float** outputs, int32_t frames) {
   Effect* self = Self(record);
+  if (state.throws_at == GainEffect::kProcessing) throw frames;
+  const bool fits = frames == self->block_size && std::has_single_bit(unsigned(frames));
+  const float gain = fits ? self->parameters[0] * self->second_gain : 0;
   for (int i = 0; i < frames; ++i) {
     float sum = 0;
     for (int c = 0; c < record->numInputs; ++c) sum += inputs[c][i];
-    if (frames > self->block_size || self->block_size > kLongestBlock) sum = 0;
-    for (int c = 0; c < record->numOutputs; ++c) outputs[c][i] = sum * self->parameters[0];
+    for (int c = 0; c < record->numOutputs; ++c) outputs[c][i] = sum * gain;
   }
 }
 
@@ -81,6 +88,7 @@ ZENMO_EXPORT VstEffectRecord* VSTPluginMain(VstRequest* host) {
   if (state.is_unmarked) return &unmarked;
   if (host(nullptr, kVstHostVersion, 0, 0, nullptr, 0) != 2400) return nullptr;
   auto* self = new Effect;
+  state.second_gain = &self->second_gain;
   VstEffectRecord& record = self->record;
   record.magic = VstEffectRecord::kMagic;
   record.dispatcher = &Answer;

@@ -8,20 +8,23 @@
 #include "dsp/include/vst_interface.h"
 
 // Parameter 0 is the gain, which three programs set to 1, 1/2 and 1/4; parameter
-// 1 does nothing.
+// 1 does nothing. A second gain is no parameter: only the chunk holds it.
 struct GainEffect {
+  static constexpr int kProcessing = -2;
+
   // Of effects made from now on.
   int inputs = 1;
   int outputs = 2;
   int flags = VstEffectRecord::kCanReplace;
   const char* vendor = "Maker";
-  int throws_at = -1;        // an opcode
+  int throws_at = -1;        // an opcode, or kProcessing
   bool is_unmarked = false;  // hands out something else than an effect's record
 
   bool is_open = false;
   float sample_rate = 0;
   std::vector<int32_t> requests;
-  void* parent = nullptr;  // of its editor
+  void* parent = nullptr;        // of its editor
+  float* second_gain = nullptr;  // of the effect that was made last
 };
 
 // Exported as `GetGainEffect`: the one state of all effects of the library.
