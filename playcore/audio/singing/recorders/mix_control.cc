@@ -116,9 +116,11 @@ void MixControl::SkipTo(int64_t frame) {
   EncodeVoiceAlone(voice_.Used());  // it waited for music in vain
   if (next_frame_) {
     const int64_t missed = std::min<int64_t>(frame - *next_frame_, FramesOf(music_));
-    const int64_t kept = std::min<int64_t>(missed, kSampleRate);
-    DropMusic(static_cast<int>(missed - kept) * StereoBlock::kFrameBytes);
-    AppendVoice(Silence(kept));
+    if (missed <= kSampleRate) {
+      AppendVoice(Silence(missed));
+    } else {
+      DropMusic(static_cast<int>(missed) * StereoBlock::kFrameBytes);
+    }
   }
   next_frame_ = frame;
   awaits_music_ = music_.Used() == 0;

@@ -16,9 +16,9 @@ namespace playcore {
 // older music is dropped. Each new segment of the music starts the file anew.
 //
 // Music comes before it is heard, up to a second. A recording that begins in mid-song so
-// has the voice alone until the listener has got to the first block. Of what the song plays while
-// the recording is paused, the file has the last second: a song that is paused, too, fades on for
-// so long.
+// has the voice alone until the listener has got to the first block. What the song plays while
+// the recording is paused isn't in the file, unless that is less than a second: a song that is
+// paused, too, fades on for so long.
 class MixControl final : public IMixControl {
  public:
   // Null, with the reason in errno, when the file or the encoder can't be opened.
@@ -50,7 +50,7 @@ class MixControl final : public IMixControl {
   void AddVoice(const Voice& voice);
   void AppendVoice(std::span<const int16_t> samples);
   void BringToItsPlace(const Voice& voice);
-  // Goes on at this frame of the song, with the last second of the music before it.
+  // Goes on at this frame of the song. Without the music before it, if that is more than a second.
   void SkipTo(int64_t frame);
   void AddMusic(const StereoBlock& block, int64_t place, int64_t lead);
   void DropMusic(int bytes);

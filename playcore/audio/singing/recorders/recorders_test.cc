@@ -96,28 +96,24 @@ class Recorders : public testing::Test {
   std::shared_ptr<IMixControl> recorder_;
 };
 
-TEST_F(Recorders, RealTimeKeepsAllOfSlowRatesAndTheLastSecondOfASongWhilePaused) {
+TEST_F(Recorders, RealTimeKeepsAllOfSlowRatesAndDropsBothWhilePaused) {
   song_ = {.place = 0, .runs = true};
   Create<MixControl>();
   Play(2, 22050, 440);
   Sing(2, 16000);
   recorder_->set_active(false);
   Play(2, 44100, 700);
-  Play(1, 44100, 880);
-  Sing(3, 16000);
+  Sing(2, 16000);
   recorder_->set_active(true);
   const Samples mono(44100, 9999);
   EXPECT_EQ(recorder_->Receive(mono.data(), 44100, 2, 1, 44100, 0), 44100);
   EXPECT_EQ(recorder_->RecordData(mono.data(), 44100, 2, 1, 44100, 0), -1);
   Sing(1, 16000);
   const Samples take = StopAndDecode();
-  EXPECT_NEAR(take.size() / 88200.0, 4, 0.05);
+  EXPECT_NEAR(take.size() / 88200.0, 3, 0.05);
   EXPECT_NEAR(LevelInSecond(take, 1, 440), -12, 1.5);
   EXPECT_NEAR(LevelInSecond(take, 1, 1000), -12, 1.5);
-  EXPECT_LT(LevelInSecond(take, 2, 700), -40);
-  EXPECT_NEAR(LevelInSecond(take, 2, 880), -12, 1.5);
-  EXPECT_LT(LevelInSecond(take, 2, 1000), -40);
-  EXPECT_NEAR(LevelInSecond(take, 3, 1000), -12, 1.5);
+  EXPECT_LT(LevelInSecond(take, 2, 700), -60);
   EXPECT_EQ(recorder_->RecordData(mono.data(), 441, 2, 2, 44100, 0), -1);
 }
 
