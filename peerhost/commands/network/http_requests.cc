@@ -128,7 +128,9 @@ void HttpRequests::StartBlockStream(const Request& request) {
   const auto options = zenmo::Make<zenmo::RequestOptions>();
   options->Copy({
       .on_data =
-          [block](int32_t offset, const uint8_t* data, int32_t length, int32_t, uint64_t) {
+          [block, network = &network(), stop = stop_.get_token()](
+              int32_t offset, const uint8_t* data, int32_t length, int32_t, uint64_t key) {
+            if (stop.stop_requested()) return network->CancelCommand(key);
             if (length > 0) block(offset, CoreAnswer::Copy(NetworkError::kOk, data, length));
           },
       .on_header = session().ToListener(

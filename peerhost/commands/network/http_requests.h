@@ -16,7 +16,7 @@ class HttpRequests final : public Topic {
  public:
   using Topic::Topic;
 
-  // Ends each HttpStreamDownload at its next piece; other requests run out in the core, unheard.
+  // Ends each stream at its next piece; other requests run out in the core, unheard.
   void Stop() override { stop_.request_stop(); }
 
   // By the core's own client, which also uploads files. It needs "msTimeout", and with

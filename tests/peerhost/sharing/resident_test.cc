@@ -116,14 +116,24 @@ TEST_F(Resident, AStreamEndsWithItsHost) {
     while (client.Send(std::string(1000, 'x'))) usleep(20'000);
     return test::ScriptedServer::kClose;
   });
-  for (const HttpStack stack : {HttpStack::kPool, HttpStack::kUrlRequests}) {
+  const struct {
+    C request;
+    HttpStack stack;
+  } cases[] = {
+      {C::kHttpStreamDownload, HttpStack::kPool},
+      {C::kHttpStreamDownload, HttpStack::kUrlRequests},
+      {C::kHttpRequest, HttpStack::kPool},  // by the core's own client
+  };
+  int ended = 0;
+  for (const auto& c : cases) {
     ServiceProcess service("", "nettrans.so");
     TestHost host(service.OpenSession());
-    StartCore(&host, {}, stack);
-    host.Send(C::kHttpStreamDownload, R"({"serialID":"5","url":")" + station.Url() + R"("})");
+    StartCore(&host, {}, c.stack);
+    host.Send(c.request, R"({"serialID":"5","msTimeout":0,"blockReply":true,"url":")" +
+                             station.Url() + R"("})");
     host.Await(C::kHttpStream);
     host.Leave();
-    station.WaitForEnds(stack == HttpStack::kPool ? 1 : 2);
+    station.WaitForEnds(++ended);
   }
 }
 
