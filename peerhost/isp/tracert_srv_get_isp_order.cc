@@ -20,11 +20,15 @@ TracertSrvGetISPOrder::~TracertSrvGetISPOrder() {
   thread_.Stop();
 }
 
-void TracertSrvGetISPOrder::Begin() {
+void TracertSrvGetISPOrder::Begin(base::Closure on_ended) {
   if (thread_.Start()) {
-    thread_.task_runner()->PostTask(FROM_HERE, [this] { Run(); });
-  } else if (on_result_) {
-    on_result_(false, {}, {});
+    thread_.task_runner()->PostTask(FROM_HERE, [this, on_ended] {
+      Run();
+      on_ended();
+    });
+  } else {
+    if (on_result_) on_result_(false, {}, {});
+    on_ended();
   }
 }
 

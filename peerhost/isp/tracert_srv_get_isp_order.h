@@ -28,8 +28,9 @@ class TracertSrvGetISPOrder {
   void SetCallback(Callback callback) { on_result_ = std::move(callback); }
   void set_network(scoped_refptr<INetwork> network) { network_ = std::move(network); }
 
-  // Once.
-  void Begin();
+  // Once. `on_ended` comes behind the result, also without one. From then on the destructor has
+  // nothing to wait for.
+  void Begin(base::Closure on_ended);
   // Traces end at once, and nothing is reported. Lookups end at once, too, but their report
   // follows. It doesn't wait.
   void Cancel() { stop_.request_stop(); }

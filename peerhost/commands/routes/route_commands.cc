@@ -36,14 +36,15 @@ void RouteCommands::ISPOrderControl(const Request& request) {
   const int serial = request.Integer("serialNumber");
   const auto known = order_jobs_.find(serial);
   if (request.Integer("command") != kStartCommand) {
-    if (known != order_jobs_.end()) known->second.Cancel();
+    if (known != order_jobs_.end() && known->second) known->second->Cancel();
     return;
   }
   if (known != order_jobs_.end()) return;
   auto& job = order_jobs_[serial];
-  job.SetCallback(session().ToListener(base::Bind(&RouteCommands::ISPOrderResult, this, serial)));
-  job.set_network(core().network);
-  job.Begin();
+  job.emplace();
+  job->SetCallback(session().ToListener(base::Bind(&RouteCommands::ISPOrderResult, this, serial)));
+  job->set_network(core().network);
+  job->Begin(session().ToListener([&job] { job.reset(); }));
 }
 
 void RouteCommands::TracertResult(int serial, const std::string& host,

@@ -4,6 +4,7 @@
 
 #include <list>
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -30,7 +31,8 @@ class RouteCommands final : public Topic {
                       const std::vector<uint32_t>& routers);
 
   std::list<zenmo_network::TracertManager> traces_;  // until their results
-  std::map<int, zenmo_network::detail::TracertSrvGetISPOrder> order_jobs_;
+  // By "serialNumber". Without a job once that has ended.
+  std::map<int, std::optional<zenmo_network::detail::TracertSrvGetISPOrder>> order_jobs_;
 };
 
 }  // namespace transfer

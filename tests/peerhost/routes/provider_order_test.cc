@@ -41,6 +41,11 @@ struct Lookups {
     Control(0);
     EXPECT_THAT(service->host.Rest(), Not(Contains(HasSubstr("ISPOrder"))));
   }
+  // Throws when a job that has ended leaves its thread.
+  void WaitForNoThread() const {
+    const std::string threads = "/proc/" + std::to_string(service->process.id()) + "/task/*/comm";
+    test::WaitUntil([&] { return system(("grep -qx TracertServer " + threads).c_str()) != 0; });
+  }
 
   CommandServer server;
   std::optional<StartedService> service;
@@ -67,6 +72,7 @@ TEST_F(ProviderOrder, AsksForTheLastSharedRouterOnceForASerialNumber) {
   }
   lookups.Control(1, 6);
   EXPECT_THAT(lookups.Answer(), HasSubstr(R"("result":true,"serialNumber":6)"));
+  lookups.WaitForNoThread();
 }
 
 TEST_F(ProviderOrder, FailsWhileARouterIsUnresolved) {
@@ -108,6 +114,7 @@ TEST_F(ProviderOrder, AStopDuringTheTracesGivesNoAnswer) {
   lookups.StopAndExpectNoAnswer();
   const int echoes = Count("echoes");
   EXPECT_LT(echoes, 8);
+  lookups.WaitForNoThread();
   lookups.Control(1);
   lookups.StopAndExpectNoAnswer();
   EXPECT_EQ(Count("echoes"), echoes);
