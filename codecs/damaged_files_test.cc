@@ -14,6 +14,10 @@
 #include "common/unknown.h"
 #include "tests/support/media.h"
 
+extern "C" {
+#include <libavutil/crc.h>
+}
+
 namespace codecs {
 namespace {
 
@@ -63,6 +67,9 @@ class ArrivingBytes : public zenmo::ImplementsOn<Bytes, ISourceStreamBuffering> 
     GetPosition(&position);
     return aborts_waits && position >= arrived ? E_FAIL : Bytes::Read(buffer, length, read);
   }
+  HRESULT Seek(int64_t position) override {
+    return position < kept_from ? E_FAIL : Bytes::Seek(position);
+  }
   HRESULT GetBufferedAhead(int64_t position, int64_t* bytes) override {
     *bytes = arrived - position;
     return S_OK;
@@ -76,6 +83,7 @@ class ArrivingBytes : public zenmo::ImplementsOn<Bytes, ISourceStreamBuffering> 
 
   bool aborts_waits = false;
   int64_t arrived;
+  int64_t kept_from = 0;
 };
 
 // How many bytes of PCM the first track has from a position on; -1 when the file
@@ -334,6 +342,48 @@ TEST(MediaFile, ASeekAheadOfADownloadLosesNoLongFrame) {
     ASSERT_TRUE(packet) << percent;
     EXPECT_LE(packet->start, kTarget) << percent;
     EXPECT_GT(packet->end, kTarget) << percent;
+  }
+}
+
+// Some senders close each song with an empty packet.
+std::string WithEmptyPacket(const std::string& ogg) {
+  std::string page = ogg.substr(ogg.rfind("OggS"), 22) + Big(0, 4) + Big(1, 1) + Big(0, 1);
+  const auto* bytes = reinterpret_cast<const uint8_t*>(page.data());
+  AV_WB32(&page[22], av_crc(av_crc_get_table(AV_CRC_32_IEEE), 0, bytes, page.size()));
+  return ogg + page;
+}
+
+// Where the packets end that are still to come. They follow each other without a gap.
+int64_t ReadToEnd(MediaFile* file) {
+  int64_t end = file->Read()->end;
+  while (const auto packet = file->Read()) {
+    EXPECT_NEAR(packet->start, end, 2'000'000);
+    end = packet->end;
+  }
+  return end;
+}
+
+TEST(MediaFile, GoesOnFromSongToSongOfAnOggRadio) {
+  for (const std::string codec : {"libvorbis", "libopus", "flac"}) {
+    SCOPED_TRACE(codec);
+    std::string radio;
+    for (const char* start : {"30", "0", "0", "0"}) {  // the first one is joined
+      radio += WithEmptyPacket(test::ReadFile(
+          test::MakeMedia("radio.ogg", "-f lavfi -i anoisesrc=r=48000:a=0.1:d=2 -c:a " + codec +
+                                           " -page_duration 100000 -output_ts_offset " + start)));
+    }
+    const auto stream = zenmo::Make<ArrivingBytes>(radio, radio.size() - 1);
+    const auto file = MediaFile::Open(stream);
+    ASSERT_TRUE(file);
+    EXPECT_NEAR(ReadToEnd(file.get()), 80'000'000, 1'000'000);
+    file->Seek(50'000'000);
+    EXPECT_NEAR(ReadToEnd(file.get()), 80'000'000, 1'000'000);
+
+    file->Seek(50'000'000);
+    while (file->Read()->end < 50'000'000) continue;
+    stream->kept_from = 1;
+    file->Seek(40'000'000);
+    EXPECT_NEAR(ReadToEnd(file.get()), 70'000'000, 1'000'000);
   }
 }
 

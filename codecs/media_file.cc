@@ -33,6 +33,9 @@ constexpr int64_t kPreroll = 1'000'000;
 constexpr int64_t kOggPreroll = 10'000'000;
 constexpr int64_t kLargestOggPage = 65'307;
 
+// In a row, before a file counts as unreadable.
+constexpr int kMostDamagedPackets = 20;
+
 std::span<AVStream*> StreamsOf(AVFormatContext* demuxer) {
   return {demuxer->streams, demuxer->nb_streams};
 }
@@ -96,6 +99,7 @@ bool MediaFile::Load(size_t entry) {
   entry_ = entry;
   tracks_.clear();
   skip_to_.reset();
+  sought_ = 0;
   if (!OpenDemuxer()) return false;
   AVFormatContext* demuxer = demuxer_.get();
   seek_stream_ = av_find_default_stream_index(demuxer);
@@ -216,11 +220,18 @@ bool MediaFile::LoadNextEntry() {
 }
 
 bool MediaFile::ReadFrame(AVPacket* data) {
-  int result;
+  int result, damaged = 0;
   do {
     result = av_read_frame(demuxer_.get(), data);
-  } while (result == AVERROR_EOF && LoadNextEntry());
+  } while ((result == AVERROR_INVALIDDATA && ++damaged < kMostDamagedPackets) ||
+           (result == AVERROR_EOF && LoadNextEntry()));
   return result >= 0;
+}
+
+bool MediaFile::IsJump(const Track& track, int64_t told) const {
+  // Behind a seek the first pages may tell wrong ones.
+  const bool is_settled = track.told && *track.told >= sought_;
+  return arriving_ && IsOgg() && is_settled && std::abs(told - track.end) > kUnitsPerSecond;
 }
 
 std::optional<MediaFile::Packet> MediaFile::Read() {
@@ -239,7 +250,12 @@ std::optional<MediaFile::Packet> MediaFile::Read() {
     const AVRational base = track->stream->time_base;
     const int64_t time = data->pts != AV_NOPTS_VALUE ? data->pts : data->dts;
     packet.track = static_cast<int>(track - tracks_.begin());
-    const int64_t told = time == AV_NOPTS_VALUE ? track->end : ToUnits(time, base) - origin_;
+    int64_t told = time == AV_NOPTS_VALUE ? track->end : ToUnits(time, base) - origin_;
+    if (IsJump(*track, told)) {
+      origin_ += told - track->end;
+      told = track->end;
+      times_jump_ = true;
+    }
     // Some files of sound have one time in all their packets.
     const bool goes_on = track->video_type || told != std::exchange(track->told, told);
     packet.start = goes_on ? told : track->end;
@@ -264,7 +280,10 @@ int64_t MediaFile::OggPreroll() const {
 
 void MediaFile::Seek(int64_t position) {
   held_back_.reset();
-  const bool is_ogg = demuxer_ && container() == std::string_view("ogg");
+  // Reads that a seek has aborted are no fault of the file.
+  if (io_) io_->error = io_->eof_reached = 0;
+  if (times_jump_ && !tracks_.empty() && !HasBeginning()) return GoOnAt(position);
+  const bool is_ogg = IsOgg();
   const int64_t early =
       std::clamp<int64_t>(position - (is_ogg ? OggPreroll() : kPreroll), 0, kLargestTime);
   const auto later = std::ranges::upper_bound(entries_, early, {}, &Entry::start);
@@ -276,6 +295,7 @@ void MediaFile::Seek(int64_t position) {
   }
   if (tracks_.empty() || early == 0) return;
   at_beginning_ = false;
+  sought_ = position;
   for (Track& track : tracks_) {
     track.end = early;
     track.told.reset();
@@ -294,11 +314,19 @@ void MediaFile::Seek(int64_t position) {
   if (!found || (is_ogg && demuxer_->nb_streams > streams)) ReadTo(early);
 }
 
+bool MediaFile::HasBeginning() {
+  bool is_there = false;
+  arriving_->SearchArrivedPart([&] { is_there = SUCCEEDED(stream_->Seek(0)); });
+  return is_there;
+}
+
+void MediaFile::GoOnAt(int64_t position) {
+  sought_ = 0;
+  for (Track& track : tracks_) track.told = track.end = position;
+}
+
 bool MediaFile::Search(int64_t position) {
-  if (times_stand_still_) return false;
-  // Reads that a seek has aborted are no fault of the file.
-  io_->error = 0;
-  io_->eof_reached = 0;
+  if (times_stand_still_ || times_jump_) return false;
   // Formats with pictures have their index there; without one a file is searched.
   for (int index : {seek_stream_, tracks_[0].stream->index}) {
     if (index < 0) continue;

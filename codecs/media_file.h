@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <string_view>
 #include <vector>
 
 #include "codecs/arriving_input.h"
@@ -84,7 +85,15 @@ class MediaFile {
   // The next packet of any stream, also from the next entry.
   bool ReadFrame(AVPacket* data);
   bool LoadNextEntry();
+  bool IsOgg() const { return demuxer_ && container() == std::string_view("ogg"); }
+  // Whether the times of an arriving Ogg stream jump there. Each song of a radio begins at 0
+  // again, and so does the first page of FLAC that is joined in mid-song.
+  bool IsJump(const Track& track, int64_t told) const;
   int64_t OggPreroll() const;
+  // A download drops what lies far behind.
+  bool HasBeginning();
+  // Without a seek: what comes next is taken for what belongs there.
+  void GoOnAt(int64_t position);
   // In the index or in the data. False when the position wasn't found.
   bool Search(int64_t position);
   // Before the streams are searched for their properties.
@@ -113,6 +122,8 @@ class MediaFile {
   int64_t measured_bit_rate_ = 0;  // 0 where the file tells one
   bool at_beginning_ = true;       // nothing has been read yet
   bool times_stand_still_ = false;
+  bool times_jump_ = false;  // a position is only found by reading from the beginning
+  int64_t sought_ = 0;       // by the last seek
 };
 
 }  // namespace codecs

@@ -1,8 +1,9 @@
-// The example player on addresses.
+// The example player on addresses, and radio of Ogg songs.
 #include <gmock/gmock.h>
 #include <signal.h>
 
 #include "platform/win32/child_process.h"
+#include "playcore/sources/network/testing/host_download.h"
 #include "tests/playcore/streaming/streaming_host.h"
 #include "tests/support/media.h"
 #include "tests/support/servers/icecast.h"
@@ -83,6 +84,27 @@ INSTANTIATE_TEST_SUITE_P(Formats, Radio,
                          testing::Values(Station{"mp3", "audio/mpeg", true},
                                          Station{"ogg", "application/ogg", false}),
                          [](const auto& info) { return info.param.format; });
+
+// Each song has headers and times of its own, and the first one is joined after 30 seconds.
+TEST(OggRadio, PlaysOnFromSongToSongAlsoAfterAFlush) {
+  std::string radio;
+  for (const char* start : {"30", "0", "0", "0"}) {
+    radio += ReadFile(MakeSteadySong(
+        "part.ogg", 2, std::string("-page_duration 100000 -output_ts_offset ") + start));
+  }
+  std::atomic<int64_t> arrived{std::ssize(radio) - 1};
+  const auto download = zenmo::Make<HostDownload>(radio, [&] { return arrived.load(); });
+  WaitingSink sink;
+  const auto player = CreatePlayer(&sink);
+  player->OpenP2PStream(download.get(), nullptr, nullptr);
+  player->Play();
+  ASSERT_TRUE(sink.ServeUntilPosition(5));
+  player->FlushPendingAudioData();
+  ASSERT_TRUE(sink.ServeUntilPosition(6.5));
+  arrived = INT64_MAX;
+  ASSERT_TRUE(sink.ServeUntil("ended 0"));
+  EXPECT_NEAR(sink.positions().back() / 1e7, 8, 0.2);
+}
 
 TEST(ExamplePlayer, NeedsNoMoreThanABurstOfRadioThatItJoinsInMidFrame) {
   const std::string burst =
