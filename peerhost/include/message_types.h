@@ -6,7 +6,8 @@
 //
 //   serialID*          the host's own number for the request; the answer brings it back
 //   hash               of a file: 16 bytes in Base64
-//   msTimeout          -1 for the network core's default, 0 for none
+//   msTimeout          -1 for the network core's default, 0 for none; six silent seconds end an
+//                      attempt by HTTP all the same, twelve that of an upload
 //   headers, queries   objects whose members are texts
 //   TransmissionType   0 plain, 2 scrambled frames both ways, 3 gzip
 //   flags              what to diagnose: 1 web pages, 2 services, 4 peers, 8 the machine, 16 a
@@ -71,7 +72,9 @@ enum class Communicate {
   kAsyncReply = 76,     // out, under the core's serial
   // serialID, url, [headers, TransmissionType]. What the host doesn't read waits in memory.
   kHttpStreamDownload = 78,
-  kHttpStream = 79,    // out: a piece, or the end
+  // Out. "action" 0 is a piece, with content_total_length (-1 when unknown) and download_task_id*;
+  // 1 is the end, with error_code and status_code, which are 0 and 404 for a missing file.
+  kHttpStream = 79,
   kCurlGet = 95,       // serialID, url, [headers, TransmissionType]
   kCurlPost = 96,      // the same, and [queries]
   kCurlPostData = 97,  // serialID, url, [headers, TransmissionType]; body
