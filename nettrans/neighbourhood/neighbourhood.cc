@@ -1,5 +1,7 @@
 #include "nettrans/neighbourhood/neighbourhood.h"
 
+#include <algorithm>
+
 #include "platform/base/strings.h"
 
 namespace zenmo_network::detail {
@@ -8,7 +10,9 @@ Neighbourhood::Neighbourhood(std::string machine_id, CoreParts core)
     : core_(std::move(core)), own_(std::move(machine_id), core_.client_version, core_.serials) {}
 
 void Neighbourhood::LearnAddresses() {
-  own_.LearnAddresses(AdapterList::Load());
+  const AdapterList adapters = AdapterList::Load();
+  own_.LearnAddresses(adapters);
+  known_addresses_ = adapters.ConnectedAddresses();
   nat_checker_.SetPeerIPPort(own_.peer_address());
   NatChecker::Log("<DoStart>" + own_.Describe());
 }
@@ -35,12 +39,22 @@ void Neighbourhood::FindPeers() {
 bool Neighbourhood::HasMoved() const {
   const uint32_t learnt = own_.local_address().ip;
   LocalAddresses now{learnt};
-  AdapterList::Load().GetLocalAddresses(&now);
-  return now.local_ip != learnt;
+  const AdapterList adapters = AdapterList::Load();
+  adapters.GetLocalAddresses(&now);
+  return now.local_ip != learnt ||
+         std::ranges::any_of(adapters.ConnectedAddresses(), [this](uint32_t ip) {
+           return std::ranges::find(known_addresses_, ip) == known_addresses_.end();
+         });
 }
 
 void Neighbourhood::OnMoved() {
+  const uint32_t ip = own_.local_address().ip;
+  const ZNatType nat_type = own_.nat_type();
   LearnAddresses();
+  // One more adapter changes nothing about the NAT before this one.
+  if (own_.local_address().ip == ip && nat_type != NT_PUBLIC && own_.nat_type() == NT_UNKNOWN) {
+    own_.set_nat_type(nat_type);
+  }
   FindPeers();
 }
 

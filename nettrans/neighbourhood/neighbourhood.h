@@ -33,8 +33,8 @@ class Neighbourhood {
   void Start(uint16_t local_port);
   // Once user information is there, on a running core that may use UDP.
   void StartRelayClient();
-  // Whether the machine has another address than the start has found, as when the network came
-  // later. Then the step after it does what the start did.
+  // Whether the machine has another address than the start has found, or one more, as when the
+  // network came later. Then the step after it does what the start did.
   bool HasMoved() const;
   void OnMoved();
   // The stop: between those of the command engine and the transports, and when the
@@ -69,6 +69,7 @@ class Neighbourhood {
   OwnIdentity own_;
   NatDetector nat_detector_{core_, own_, times_};
   NatChecker nat_checker_{core_, own_, times_};
+  std::vector<uint32_t> known_addresses_;  // as last learnt
   AliveWatch alive_watch_{times_};
   UpnpHelper upnp_helper_{&own_, times_};
 

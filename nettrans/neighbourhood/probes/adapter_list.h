@@ -32,7 +32,9 @@ class AdapterList {
   // One that leads to the virtual machines of this computer.
   static bool IsVirtual(const NetworkAdapter& adapter);
 
-  // Whether a connected adapter has an address.
+  // Of the adapters that have a cable or a radio link.
+  std::vector<uint32_t> ConnectedAddresses() const;
+  // Whether there is one.
   bool IsNetworkAlive() const { return !ConnectedAddresses().empty(); }
 
   // The first public address is the peer address and means that there is no NAT. The
@@ -47,8 +49,6 @@ class AdapterList {
   std::vector<uint32_t> BroadcastAddresses() const;
 
  private:
-  std::vector<uint32_t> ConnectedAddresses() const;
-
   std::vector<NetworkAdapter> adapters_;
 };
 

@@ -11,7 +11,11 @@ namespace {
 
 TEST(LateCable, MakesTheCoreReadyAndFoundByItsPeers) {
   SKIP_WITHOUT_NAMESPACES();
-  if (!ChildArgument()) return RunAsChild();
+  if (!ChildArgument()) {
+    RunAsChild("");
+    RunAsChild("192.168.122.1");  // the address of a virtual machine's bridge
+    return;
+  }
 
   test::VirtualNetwork network;
   const test::VirtualHost& lan = network.AddSwitch();
@@ -35,19 +39,26 @@ TEST(LateCable, MakesTheCoreReadyAndFoundByItsPeers) {
 
   setenv("ZENMO_CONFIGURATION_HOST",
          ("192.168.7.1" + lists->host().substr(lists->host().find(':'))).c_str(), 1);
+  network.Plug(client, {"eth0"}, lan);
+  const std::string bridge = *ChildArgument();
+  if (!bridge.empty()) {
+    network.Connect(client, {"virbr0", bridge + "/24"}, network.AddHost(), {"eth0"});
+  }
   const scoped_refptr<INetwork> late = CreateNetwork();
   late->SetConfig({WorkFolder("without lists").value(), 27000, 1002});
   client.Inside([&] { late->Start(); });
   WaitUntil([&] { return late->IsStarted(); });
-  EXPECT_EQ(late->GetLocalIP(), 0u);
+  EXPECT_EQ(late->GetLocalIP(), zenmo::StringToSockAddr(bridge));
 
-  network.Plug(client, {"eth0", "192.168.7.2/24"}, lan);
+  late->SetNatType(1);
+  client.Run("ip address add 192.168.7.2/24 dev eth0");
   const base::TimeTicks begun = base::TimeTicks::Now();
   const uint32_t ip = zenmo::StringToSockAddr("192.168.7.2");
   WaitUntil([&] { return late->GetTryCount(3) > 0; });
   WaitUntil([&] { return other.network->GetNetworkImpl()->neighbourhood().IsLanPeer(ip); });
   EXPECT_LT((base::TimeTicks::Now() - begun).InSeconds(), 10);
-  EXPECT_EQ(late->GetLocalIP(), ip);
+  EXPECT_EQ(late->GetLocalIP(), bridge.empty() ? ip : zenmo::StringToSockAddr(bridge));
+  EXPECT_EQ(late->GetNatType(), bridge.empty() ? zenmo_network::NT_UNKNOWN : 1);
   late->Stop();
 }
 
