@@ -16,8 +16,9 @@ struct Place {
 Place Find(HostAnswerCache::Source& source, const ServerItemInfo& server) {
   for (ServerGroup& group : source.groups) {
     auto found = std::ranges::find_if(group, [&](const ServerItemInfo& item) {
-      return item.host == server.host && (source.direct || (item.httpPort == server.httpPort &&
-                                                            item.httpsPort == server.httpsPort));
+      return base::EqualsIgnoreCase(item.host, server.host) &&
+             (source.direct ||
+              (item.httpPort == server.httpPort && item.httpsPort == server.httpsPort));
     });
     if (found != group.end()) return {&group, found};
   }
@@ -82,7 +83,7 @@ void HostAnswerCache::Reorder(std::vector<HostPlan>* plans, const ServerItemInfo
       *plans, [&](HostPlan& plan) { return !plan.direct && Find(plan, server).group; });
   for (auto plan = plans->begin(); plan != plans->end(); ++plan) {
     if (plan->direct && listed) continue;
-    if (!success && plan->confirmed.host == server.host &&
+    if (!success && base::EqualsIgnoreCase(plan->confirmed.host, server.host) &&
         (plan->direct || plan->confirmed.httpPort == server.httpPort)) {
       plan->confirmed = {};
     }

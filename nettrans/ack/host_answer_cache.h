@@ -49,7 +49,7 @@ class HostAnswerCache {
   static void Reorder(std::vector<HostPlan>* plans, const ServerItemInfo& server, bool success);
 
   mutable std::mutex mutex_;
-  std::map<std::string, std::vector<HostPlan>> plans_;
+  std::map<std::string, std::vector<HostPlan>, HostLess> plans_;
 };
 
 }  // namespace zenmo_network::detail

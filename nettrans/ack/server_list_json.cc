@@ -82,8 +82,8 @@ std::vector<ServerGroup> ParseServiceGroups(const ListValue& list) {
 }
 
 // An "address" of another type ends the list; the first plan of a domain holds.
-std::map<std::string, std::vector<ServerGroup>> ParseDomainPlans(const ListValue& list) {
-  std::map<std::string, std::vector<ServerGroup>> plans;
+DomainPlans ParseDomainPlans(const ListValue& list) {
+  DomainPlans plans;
   for (const Value& value : list) {
     const DictionaryValue* object = value.AsDictionary();
     std::string domain;

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "nettrans/include/server_entry.h"
+#include "platform/base/strings.h"
 
 namespace zenmo_network::detail {
 
@@ -19,10 +20,19 @@ inline constexpr int32_t kDomainPriorityService = 10002;
 inline constexpr int32_t kDisasterRecoveryService = 999;
 inline constexpr int32_t kHttpGatewayService = 1024;
 
+// Finds a host in any case. The lists keep its name as they got it.
+struct HostLess {
+  bool operator()(const std::string& a, const std::string& b) const {
+    return base::CompareIgnoreCase(a, b) < 0;
+  }
+};
+
 struct DomainAlias {
   std::string url;
   std::string urlAlias;
 };
+
+using DomainPlans = std::map<std::string, std::vector<ServerGroup>, HostLess>;
 
 struct ServiceList {
   int32_t serverId = 0;
@@ -30,7 +40,7 @@ struct ServiceList {
   uint32_t duration = 0;             // seconds
   std::vector<DomainAlias> domains;  // that disaster recovery serves
   std::vector<ServerGroup> groups;
-  std::map<std::string, std::vector<ServerGroup>> domainPlans;  // of the domain-priority service
+  DomainPlans domainPlans;  // of the domain-priority service
 };
 using ServiceLists = std::map<int32_t, ServiceList>;
 
@@ -40,6 +50,6 @@ struct UrlHostEntry {
   uint32_t version = 0;
   std::vector<std::string> urlHosts;
 };
-using UrlHostMap = std::map<std::string, UrlHostEntry>;
+using UrlHostMap = std::map<std::string, UrlHostEntry, HostLess>;
 
 }  // namespace zenmo_network::detail

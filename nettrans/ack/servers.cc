@@ -17,11 +17,14 @@ constexpr size_t kLongestName = 255;
 constexpr size_t kMostGroups = 32;
 constexpr size_t kMostServersInGroup = 32;
 
-std::vector<ServerGroup> FirstServersOf(const std::vector<ServerGroup>& groups) {
+// They are asked for that name.
+std::vector<ServerGroup> FirstServersOf(const std::vector<ServerGroup>& groups,
+                                        const std::string& name) {
   std::vector<ServerGroup> first;
   for (const ServerGroup& group : groups) {
     if (first.size() == kMostGroups) break;
     first.emplace_back(group.begin(), group.begin() + std::min(group.size(), kMostServersInGroup));
+    for (ServerItemInfo& server : first.back()) server.headerHost = name;
   }
   return first;
 }
@@ -212,9 +215,10 @@ std::string Servers::HostKeyOf(const std::string& name) const {
   std::lock_guard hold(url_hosts_mutex_);
   if (url_hosts_.contains(name)) return name;
   for (const auto& [key, entry] : url_hosts_) {
-    if (std::find(entry.urlHosts.begin(), entry.urlHosts.end(), name) != entry.urlHosts.end()) {
-      return key;
-    }
+    const bool has_name = std::ranges::any_of(entry.urlHosts, [&](const std::string& other) {
+      return base::EqualsIgnoreCase(other, name);
+    });
+    if (has_name) return key;
   }
   return name;
 }
@@ -225,7 +229,7 @@ std::vector<ServerGroup> Servers::GetDomainPlan(const std::string& domain) const
   if (service == lists_.end()) return {};
   auto plan = service->second.domainPlans.find(domain);
   return plan == service->second.domainPlans.end() ? std::vector<ServerGroup>()
-                                                   : FirstServersOf(plan->second);
+                                                   : FirstServersOf(plan->second, domain);
 }
 
 std::vector<ServerGroup> Servers::MatchDisasterRecoveryDomain(const std::string& domain) const {
@@ -233,15 +237,9 @@ std::vector<ServerGroup> Servers::MatchDisasterRecoveryDomain(const std::string&
   auto service = lists_.find(kDisasterRecoveryService);
   if (service == lists_.end()) return {};
   const std::vector<DomainAlias>& domains = service->second.domains;
-  if (std::none_of(domains.begin(), domains.end(),
-                   [&](const DomainAlias& alias) { return alias.url == domain; })) {
-    return {};
-  }
-  std::vector<ServerGroup> groups = FirstServersOf(service->second.groups);
-  for (ServerGroup& group : groups) {
-    for (ServerItemInfo& server : group) server.headerHost = domain;
-  }
-  return groups;
+  const bool is_served = std::ranges::any_of(
+      domains, [&](const DomainAlias& alias) { return base::EqualsIgnoreCase(alias.url, domain); });
+  return is_served ? FirstServersOf(service->second.groups, domain) : std::vector<ServerGroup>();
 }
 
 }  // namespace zenmo_network::detail

@@ -281,6 +281,27 @@ TEST(ServersCache, TakesAHostMapAsTextToo) {
   }
 }
 
+TEST(ServersCache, ListsHostsInAnyCase) {
+  const base::FilePath folder = Folder("capitals");
+  WriteServersFile(folder, WithServers(R"({
+      "url_host_map":[{"host_key":"Song.Example","url_hosts":[{"url_host":"Other.Example"}]}],
+      "data":[{"serverid":10002,"list":[{"domain":"Song.Example","address":[$]}]},
+              {"serverid":999,"domains":[{"url":"Song.Example","url_alias":""}],
+               "list":[{"address":[{"host":"gate","http_port":80,"https_port":0,"udp_port":0}]}]}]
+      })"));
+  Servers servers;
+  servers.Init(folder);
+  const GURL url("http://Song.Example/");
+  const std::vector<ServerEntry> answers = servers.ResolveUrl(url, false);
+  EXPECT_THAT(Hosts(answers), ElementsAre("a", "song.example", "Other.Example", "gate"));
+  for (const int own : {0, 1, 3}) EXPECT_EQ(answers[own].headerHost, url.host());
+
+  // As a URL's host comes back.
+  EXPECT_TRUE(servers.SetUrlHostResult({"other.example", "other.example", 0, 80, 0}, false));
+  EXPECT_THAT(Hosts(servers.ResolveUrl(url, false)),
+              ElementsAre("a", "song.example", "gate", "Other.Example"));
+}
+
 TEST(Servers, GiveAHostABoundedNumberOfAnswers) {
   ServiceList recovery;
   UrlHostEntry entry;
