@@ -32,7 +32,7 @@ HRESULT LegacyP2PStream::WaitingRead(HostRead host_read, void* buffer, uint32_t 
       result = count < 0 ? E_FAIL : S_OK;
       break;
     }
-    if (host_->IsEOF()) break;
+    if (IsAtEnd()) break;
     TellListenerOnce();
     if (aborted_.TimedWait(kWaitStep)) break;
   }
@@ -40,6 +40,14 @@ HRESULT LegacyP2PStream::WaitingRead(HostRead host_read, void* buffer, uint32_t 
   consumed_ += done;
   if (read) *read = done;
   return result;
+}
+
+// The host's answer waits for the whole download, also where it has fetched the song's end first.
+// But while nothing is missing, the size that it tells may still grow.
+bool LegacyP2PStream::IsAtEnd() {
+  const int64_t size = host_->GetSize();
+  const bool lacks_middle = host_->GetPosition() >= size && host_->GetDownloadedEnd() < size;
+  return lacks_middle || host_->IsEOF();
 }
 
 HRESULT LegacyP2PStream::Seek(int64_t target) {

@@ -25,7 +25,7 @@ class LegacyP2PStream
   HRESULT GetSize(int64_t* size) override;
   HRESULT GetPosition(int64_t* position) override;
   HRESULT IsEOF(bool* eof) override;
-  // Waits for all bytes. With fewer it is S_FALSE at the end of the download and after Abort,
+  // Waits for all bytes. With fewer it is S_FALSE at the end of the song and after Abort,
   // E_FAIL when the host fails.
   HRESULT Read(void* buffer, uint32_t length, uint32_t* read) override;
   // E_FAIL beyond the song's size.
@@ -49,6 +49,7 @@ class LegacyP2PStream
   using HostRead = int32_t (ILegacyP2PStream::*)(uint8_t* buffer, int32_t size);
 
   HRESULT WaitingRead(HostRead host_read, void* buffer, uint32_t length, uint32_t* read);
+  bool IsAtEnd();
   void TellListenerOnce();
   template <class T, class Question>
   HRESULT Ask(T* answer, Question question);

@@ -61,6 +61,29 @@ TEST_F(PeerStream, WaitsForItsBytesAndTellsTheListenerOnce) {
   EXPECT_EQ(Read(6), Outcome(S_FALSE, "6789"));
 }
 
+TEST_F(PeerStream, EndsAReadAtTheSongsEndWhileItsMiddleIsMissing) {
+  host_->end_from = 8;
+  stream_->SetListener(listener_.get());
+  stream_->Seek(8);
+  EXPECT_EQ(Read(6), Outcome(S_FALSE, "89"));
+  EXPECT_EQ(Read(1), Outcome(S_FALSE, ""));
+  EXPECT_EQ(listener_->calls, 0);
+}
+
+TEST_F(PeerStream, WaitsAtTheEndOfASizeThatGrows) {
+  struct Growing : test::HostDownload {
+    using HostDownload::HostDownload;
+    int64_t GetSize() override { return GetDownloadedEnd(); }
+  };
+  const auto host =
+      zenmo::Make<Growing>("0123456789", [this] { return listener_->calls > 0 ? 10 : 3; });
+  const auto stream = zenmo::Make<LegacyP2PStream>(host.get(), nullptr);
+  stream->SetListener(listener_.get());
+  char bytes[6];
+  uint32_t count = 0;
+  EXPECT_EQ(stream->Read(bytes, 6, &count), S_OK);
+}
+
 TEST_F(PeerStream, CountsWhatCameBeforeAFailure) {
   host_->fails_from = 3;
   EXPECT_EQ(Read(6), Outcome(E_FAIL, "012"));

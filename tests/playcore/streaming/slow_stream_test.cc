@@ -252,6 +252,23 @@ TEST(DeadAddress, GivesNoSongAndTheNextOpenWorks) {
   EXPECT_EQ(nginx.WaitForRequests(2).back().status, 200);
 }
 
+TEST(HostsDownload, NeedsNotItsMiddleToPlayItsBeginningAndItsEnd) {
+  PlayCore();
+  for (const char* name : {"holed.m4a", "holed.mp3"}) {  // ffmpeg puts the index of an M4A last
+    SCOPED_TRACE(name);
+    const std::string song = ReadFile(MakeSteadySong(name, 60));
+    const auto download = zenmo::Make<HostDownload>(song, [&] { return std::ssize(song) / 3; });
+    download->end_from = std::ssize(song) * 2 / 3;
+    WaitingSink sink;
+    const auto player = CreatePlayer(&sink);
+    player->OpenP2PStream(download.get(), nullptr, nullptr);
+    player->Play();
+    ASSERT_TRUE(sink.ServeUntilPosition(0.3));
+    player->Seek(580'000'000);
+    ASSERT_TRUE(sink.ServeUntil("ended 0"));
+  }
+}
+
 TEST(HostsDownload, IsLetGoWhetherOrNotAReadHasWaited) {
   for (const char* name : {"held.mp3", "held.flac"}) {
     for (const int64_t arrived : {int64_t{0}, int64_t{100'000}, INT64_MAX}) {

@@ -28,6 +28,7 @@ class HostDownload : public zenmo::Unknown, public ILegacyP2PStream {
   std::atomic<int> reads{0};
   std::atomic<int> buffered_reads{0};          // of these
   std::atomic<int64_t> fails_from{INT64_MAX};  // a position
+  std::atomic<int64_t> end_from{INT64_MAX};    // the song's end has arrived from here on
 
   HRESULT QueryInterface(REFIID iid, void** out) override { return OuterQueryInterface(iid, out); }
   ULONG AddRef() override { return OuterAddRef(); }
@@ -36,7 +37,7 @@ class HostDownload : public zenmo::Unknown, public ILegacyP2PStream {
   int32_t Read(uint8_t* buffer, int32_t size) override {
     ++reads;
     if (position_ >= fails_from) return -7;
-    const int64_t count = std::clamp<int64_t>(GetDownloadedEnd() - position_, 0, size);
+    const int64_t count = std::min<int64_t>(ArrivedFrom(position_), size);
     std::copy_n(song_.data() + position_, count, buffer);
     position_ += count;
     return static_cast<int32_t>(count);
@@ -45,14 +46,19 @@ class HostDownload : public zenmo::Unknown, public ILegacyP2PStream {
     ++buffered_reads;
     return Read(buffer, size);
   }
-  bool IsEOF() override { return position_ >= GetSize(); }
+  bool IsEOF() override {
+    return position_ >= std::ssize(song_) && GetDownloadedEnd() >= std::ssize(song_);
+  }
   int64_t GetPosition() override { return position_; }
   void Seek(int64_t position) override { Note("seek ", position_ = position); }
   int64_t GetSize() override { return std::ssize(song_); }
-  int64_t GetDownloadedEnd() override { return std::min(arrived_(), GetSize()); }
+  int64_t GetDownloadedEnd() override {
+    const int64_t arrived = arrived_();
+    return arrived < end_from ? std::min(arrived, std::ssize(song_)) : std::ssize(song_);
+  }
   void RequestPosition(int64_t position) override { Note("request ", position); }
   int64_t GetDownloadedTotal() override { return GetDownloadedEnd(); }
-  int64_t GetBufferedFrom(int64_t) override { return 0; }
+  int64_t GetBufferedFrom(int64_t position) override { return ArrivedFrom(position); }
   void Reserved4() override {}
   void Reserved5() override {}
   void Reserved9() override {}
@@ -60,6 +66,10 @@ class HostDownload : public zenmo::Unknown, public ILegacyP2PStream {
   void Reserved13() override {}
 
  private:
+  int64_t ArrivedFrom(int64_t position) {
+    const int64_t end = position < end_from ? GetDownloadedEnd() : std::ssize(song_);
+    return std::max<int64_t>(end - position, 0);
+  }
   void Note(const char* what, int64_t position) {
     std::lock_guard hold(mutex_);
     moves_ += what + std::to_string(position) + " ";
