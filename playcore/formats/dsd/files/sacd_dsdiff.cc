@@ -1,6 +1,7 @@
 #include "playcore/formats/dsd/files/sacd_dsdiff.h"
 
 #include <algorithm>
+#include <string_view>
 
 #include "common/big_endian.h"
 #include "playcore/formats/dsd/dsd_bytes.h"
@@ -215,8 +216,7 @@ bool sacd_dsdiff_t::ReadDstFrame(uint8_t* buffer, int* length, SacdFrame* kind) 
   return read;
 }
 
-// Between the frames stand checksums, and in a damaged file anything: the next frame is searched
-// for, byte by byte.
+// Between the frames stand checksums, and in a damaged file anything.
 std::optional<sacd_dsdiff_t::DstFrame> sacd_dsdiff_t::FindDstFrame(int64_t position, int64_t end,
                                                                    int64_t longest) {
   while (position < end) {
@@ -229,9 +229,22 @@ std::optional<sacd_dsdiff_t::DstFrame> sacd_dsdiff_t::FindDstFrame(int64_t posit
     if (fits && std::memcmp(header, "DSTF", 4) == 0) {
       return DstFrame{begin, static_cast<int64_t>(size), next};
     }
-    position = fits && std::memcmp(header, "DSTC", 4) == 0 ? next : position + 1;
+    position = fits && std::memcmp(header, "DSTC", 4) == 0 ? next : SkipDamage(position + 1, end);
   }
   return std::nullopt;
+}
+
+int64_t sacd_dsdiff_t::SkipDamage(int64_t position, int64_t end) {
+  constexpr std::string_view kId = "DST";  // of frames and checksums
+  char block[4096];
+  while (position < end && media_->Seek(position)) {
+    const std::string_view bytes(block, media_->Read(block, sizeof(block)));
+    const size_t found = bytes.find(kId);
+    if (found != bytes.npos) return position + static_cast<int64_t>(found);
+    if (bytes.size() < kId.size()) break;
+    position += std::ssize(bytes) - std::ssize(kId) + 1;
+  }
+  return end;
 }
 
 void sacd_dsdiff_t::GetTrackInfo(int track, SacdTrackInfo* info) const {

@@ -61,6 +61,8 @@ class sacd_dsdiff_t : public sacd_reader_t {
   int64_t CountedPosition(int64_t frame);
   // The first one that begins from the position on, and has so many bytes at most.
   std::optional<DstFrame> FindDstFrame(int64_t position, int64_t end, int64_t longest);
+  // Where the next chunk may begin that belongs to DST sound; `end` without one.
+  int64_t SkipDamage(int64_t position, int64_t end);
   bool ReadPlainFrame(uint8_t* buffer, int* length, SacdFrame* kind);
   bool ReadDstFrame(uint8_t* buffer, int* length, SacdFrame* kind);
 

@@ -4,6 +4,7 @@
 
 #include "playcore/formats/dsd/testing/dsd_files.h"
 #include "playcore/formats/dsd/testing/memory_medium.h"
+#include "playcore/formats/testing/counting_stream.h"
 
 namespace playcore {
 namespace {
@@ -143,6 +144,20 @@ TEST(SacdDsdiff, PassesOverDamageBetweenDstFrames) {
   std::vector<int> expected = Numbers(0, 10);
   expected.erase(expected.begin() + 3);
   EXPECT_EQ(ReadFrames(reader), expected);
+}
+
+TEST(SacdDsdiff, PassesOverAHoleInLargeReads) {
+  std::vector<Bytes> frames = DstFrames(10);
+  frames[3].assign(1'000'000, 'D');  // more than any frame has
+  const std::string file = MakeDsdiff({DsdiffProperties(2, kRate), DsdiffDstSound(frames)});
+  const auto stream = zenmo::Make<test::CountingStream>(file.data(), file.size());
+  SACDMediaWrapper medium(stream, kDsdiffMedia);
+  sacd_dsdiff_t reader;
+  ASSERT_TRUE(reader.Open(&medium));
+  std::vector<int> expected = Numbers(0, 10);
+  expected.erase(expected.begin() + 3);
+  EXPECT_EQ(ReadFrames(reader), expected);
+  EXPECT_LT(stream->reads, 1000);
 }
 
 TEST(SacdDsdiff, TellsWhereTheSpeakersStand) {
