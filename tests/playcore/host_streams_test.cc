@@ -7,6 +7,7 @@
 
 #include "host/descriptor_stream.h"
 #include "platform/graph/media_time.h"
+#include "playcore/formats/dsd/testing/dsd_files.h"
 #include "tests/playcore/player_host.h"
 #include "tests/support/media.h"
 
@@ -90,6 +91,43 @@ TEST(HostStream, PlaysUpToAReadErrorNearItsStart) {
   player->Play();
   EXPECT_TRUE(sink.WaitFor("ended 0"));
   EXPECT_THAT(sink.EventNames(), testing::IsSupersetOf({"opened 0", "error 0"}));
+}
+
+// The host may still be fetching the song. MP3, Ogg and some others are read as a whole.
+TEST(HostStream, OpensWithoutTheEndOfTheSong) {
+  struct Noting : DescriptorStream {
+    using DescriptorStream::DescriptorStream;
+    HRESULT Read(void* buffer, uint32_t length, uint32_t* read) override {
+      const HRESULT result = DescriptorStream::Read(buffer, length, read);
+      int64_t position = 0;
+      GetPosition(&position);
+      if (*read > 0) furthest = std::max(furthest.load(), position);
+      return result;
+    }
+    std::atomic<int64_t> furthest{0};
+  };
+  const std::string noise = "-f lavfi -i anoisesrc=r=44100:a=0.3:d=60 -ac 2 ";
+  const playcore::DsdSound dsd{2, 2822400, std::vector<uint8_t>(60 * 705'600, 0xAA)};
+  const std::string tag = "TAG" + std::string(125, ' ');
+  const std::string paths[] = {
+      MakeMedia("early.wav", noise),
+      MakeMedia("early.flac", noise),
+      MakeMedia("early.aiff", noise),
+      MakeMedia("early.au", noise),
+      MakeMedia("early.wma", noise),
+      MakeMedia("early.flv", noise),
+      MakeMedia("early.m4a", noise + "-movflags faststart"),
+      WriteFile("early.dsf", playcore::MakeDsf(dsd, {.tag = tag})),
+  };
+  for (const std::string& path : paths) {
+    SCOPED_TRACE(path);
+    const auto stream = zenmo::Make<Noting>(Open(path));
+    Sink sink;
+    const auto player = CreatePlayer(&sink);
+    player->OpenStream(stream.get(), nullptr, nullptr);
+    ASSERT_TRUE(sink.WaitFor("opened 0"));
+    EXPECT_LT(stream->furthest, std::ssize(ReadFile(path)) * 3 / 4);
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(Formats, HostStreams,

@@ -43,22 +43,23 @@ MPEG123Container::~MPEG123Container() = default;
 
 bool MPEG123Container::Open() {
   buffering_ = zenmo::Query<ISourceStreamBuffering>(stream);
-  if (FAILED(stream->Seek(0))) return false;
-  if (!buffering_) input_ = zenmo::Make<WindowedStream>(stream.get());
-  if (!BuildIndex()) return false;
+  if (FAILED(stream->Seek(0)) || !BuildIndex()) return false;
   input_ = stream;
   return SUCCEEDED(stream->Seek(data_start_));
 }
 
 bool MPEG123Container::BuildIndex() {
-  data_start_ = FindEndOfJunk(input_.get());
+  data_start_ = FindEndOfJunk(stream.get());
   // A stream may learn its size with the first bytes that arrive.
   if (data_end_ == 0 || data_end_ == kNoEnd) {
-    const int64_t size = SizeOf(input_.get());
+    const int64_t size = SizeOf(stream.get());
     data_end_ = size < 0 ? kNoEnd : size;
   }
-  if (FAILED(input_->Seek(data_start_))) return false;
+  if (FAILED(stream->Seek(data_start_))) return false;
   if (strictStart && !StartsWithHeader()) return false;
+  // No earlier: songs of other formats are to wait for no more of their bytes than they need.
+  if (!buffering_) input_ = zenmo::Make<WindowedStream>(stream.get());
+  if (FAILED(input_->Seek(data_start_))) return false;
   if (!CollectFirstFrames() || !DropInfoFrame()) return false;
 
   bool bit_rate_varies = false;
@@ -74,14 +75,16 @@ bool MPEG123Container::BuildIndex() {
 
 bool MPEG123Container::StartsWithHeader() {
   MpegAudioHeader header;
-  return ReadHeader(input_.get(), &header) && SUCCEEDED(input_->Seek(data_start_));
+  return ReadHeader(stream.get(), &header) && SUCCEEDED(stream->Seek(data_start_));
 }
 
-// Six frames in a row of one version.
+// Six frames in a row of one version. A large download that is no song would else be searched as it
+// arrives, to its end.
 bool MPEG123Container::CollectFirstFrames() {
+  const int64_t limit = buffering_ ? std::min(data_end_, data_start_ + kLongestSearch) : data_end_;
   int version = MpegAudioHeader::kReserved;
   while (frames_.size() < kFramesToOpen) {
-    const Found found = FindNextFrameHeader(data_end_, Source::kStream, &header_);
+    const Found found = FindNextFrameHeader(limit, Source::kStream, &header_);
     Frame frame;
     if (found == Found::kNothing || !ParseFrame(header_, &frame)) return false;
     if (found == Found::kBehindJunk) ClearIndex();

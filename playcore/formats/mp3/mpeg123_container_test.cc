@@ -194,6 +194,14 @@ TEST(MPEG123Container, IndexesAFileInAFewLargeReads) {
   EXPECT_EQ(position, 0);
 }
 
+TEST(MPEG123Container, ReadsLittleOfOtherFiles) {
+  Opened file("fLaC" + std::string(100'000, 'x'));
+  EXPECT_FALSE(file.open);
+  int64_t position = 0;
+  file.stream->GetPosition(&position);
+  EXPECT_LT(position, 5000);
+}
+
 // A stream of which only the first part has arrived.
 class ArrivingStream : public zenmo::ImplementsOn<MemoryStream, ISourceStreamBuffering> {
  public:
@@ -245,6 +253,18 @@ TEST(MPEG123Container, IndexesAStreamWhileItArrives) {
   int64_t position = 0;
   stream->GetPosition(&position);
   EXPECT_EQ(position, 0);
+}
+
+TEST(MPEG123Container, SearchesOnlyTheBeginningOfWhatArrives) {
+  std::string bytes;  // no frames in a row
+  for (int i = 0; i < 10; ++i) bytes += std::string(1'000'000, 'x') + kLayer3;
+  const auto stream = zenmo::Make<ArrivingStream>(bytes.data(), bytes.size());
+  MPEG123Container container(stream.get());
+  container.strictStart = false;
+  EXPECT_FALSE(container.Open());
+  int64_t position = 0;
+  stream->GetPosition(&position);
+  EXPECT_LT(position, 2'000'000);
 }
 
 }  // namespace

@@ -56,12 +56,7 @@ bool sacd_dsf_t::Open(sacd_media_t* media) {
   media_ = media;
   DsdChunk head;
   if (!ReadChunk(media, "DSD ", &head) || head.size != sizeof(head)) return false;
-  const auto size = static_cast<uint64_t>(media->Size());
-  if (head.tag_position != 0 && head.tag_position < size) {
-    media->Seek(head.tag_position);
-    tag_ = LoadDsdTag(media, size - head.tag_position);
-    if (!media->Seek(sizeof(head))) return false;
-  }
+  tag_position_ = head.tag_position;
 
   FormatChunk format;
   if (!ReadChunk(media, "fmt ", &format) || format.format != 0) return false;
@@ -139,7 +134,12 @@ double sacd_dsf_t::SeekSeconds(double seconds) {
 
 void sacd_dsf_t::GetTrackInfo(int track, SacdTrackInfo* info) const {
   info->duration = track == 0 ? CurrentDuration() : 0;
-  ReadDsdTag(tag_, info);
+  const auto size = static_cast<uint64_t>(media_->Size());
+  if (tag_position_ == 0 || tag_position_ >= size) return;
+  const int64_t position = media_->Position();
+  media_->Seek(tag_position_);
+  ReadDsdTag(LoadDsdTag(media_, size - tag_position_), info);
+  media_->Seek(position);
 }
 
 }  // namespace playcore

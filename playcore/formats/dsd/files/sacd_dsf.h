@@ -27,6 +27,7 @@ class sacd_dsf_t : public sacd_reader_t {
   // To the beginning of a group of blocks.
   double SeekSeconds(double seconds) override;
 
+  // Reads the tag: a song that is still arriving shouldn't wait for its end before it plays.
   void GetTrackInfo(int track, SacdTrackInfo* info) const override;
 
  private:
@@ -43,7 +44,7 @@ class sacd_dsf_t : public sacd_reader_t {
   int64_t channel_size_ = 0;     // bytes of each channel that hold sound
   int64_t next_ = 0;             // of those, the byte that the next frame begins with
   std::vector<uint8_t> blocks_;  // one of each channel
-  std::vector<uint8_t> tag_;
+  uint64_t tag_position_ = 0;    // behind the sound, 0 for none
 };
 
 }  // namespace playcore
