@@ -6,7 +6,8 @@
 
 struct PlayInfo;
 
-// One thread uses a decoder at a time. Positions are in units of 100 ns.
+// One thread uses a decoder at a time. Positions are in units of 100 ns, and count from the first
+// sound, also in a film whose sound begins late.
 //
 // The samples are those of the file: its rate and width, and at most two
 // channels, the first two. GetPlayInfo tells which.

@@ -40,6 +40,19 @@ HRESULT AsyncPCMCollector::OnPCM(const void* data, int bytes) {
   return S_OK;
 }
 
+void AsyncPCMCollector::OnStartTime(REFERENCE_TIME start) {
+  std::lock_guard hold(mutex_);
+  if (first_start_) return;
+  first_start_ = std::max<REFERENCE_TIME>(start, 0);
+  changed_.notify_all();
+}
+
+REFERENCE_TIME AsyncPCMCollector::WaitForFirstStart() {
+  std::unique_lock hold(mutex_);
+  changed_.wait(hold, [this] { return first_start_ || at_end_ || !IsOpen(); });
+  return first_start_.value_or(0);
+}
+
 HRESULT AsyncPCMCollector::Read(void* destination, int wanted, int* got) {
   if (!destination || !got) return E_INVALIDARG;
   if (wanted <= 0) return S_OK;

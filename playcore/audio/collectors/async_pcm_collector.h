@@ -3,6 +3,7 @@
 
 #include <condition_variable>
 #include <mutex>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -22,6 +23,10 @@ class AsyncPCMCollector : public BasePCMCollector {
   // seek in the meantime doesn't end it, it goes on with the new sound.
   HRESULT Read(void* destination, int wanted, int* got);
 
+  // On the reader's thread: waits for the first sound, and tells when it began. That may be long
+  // after a film's first picture. 0 when none comes.
+  REFERENCE_TIME WaitForFirstStart();
+
   // Sets bits, channels and rate of what Read gives.
   HRESULT GetFormat(PlayInfo* out) const;
 
@@ -33,6 +38,7 @@ class AsyncPCMCollector : public BasePCMCollector {
   HRESULT Stop() override;
 
   HRESULT OnPCM(const void* data, int bytes) override;
+  void OnStartTime(REFERENCE_TIME start) override;
   void OnEndOfStream() override;
   void OnBeginFlush() override;
   void OnEndFlush() override;
@@ -50,6 +56,7 @@ class AsyncPCMCollector : public BasePCMCollector {
   std::condition_variable changed_;
   std::span<const uint8_t> block_;  // what the streaming thread waits with
   std::span<uint8_t> wanted_;       // where the reader waits for bytes
+  std::optional<REFERENCE_TIME> first_start_;
   bool aborted_ = false;
   bool stopped_ = true;
   bool flushing_ = false;

@@ -24,7 +24,9 @@ HRESULT BasePCMCollectInputPin::Receive(IMediaSample* sample) {
   result = sample->GetPointer(&data);
   if (FAILED(result)) return result;
   const LONG length = sample->GetActualDataLength();
-  return length > 0 ? collector_->OnPCM(data, length) : S_FALSE;
+  if (length <= 0) return S_FALSE;
+  collector_->OnStartTime(start);
+  return collector_->OnPCM(data, length);
 }
 
 HRESULT BasePCMCollectInputPin::EndOfStream() {

@@ -36,6 +36,8 @@ class BasePCMCollector : public base_classes_port::BaseFilter {
 
   // From the streaming thread. A failure ends the stream.
   virtual HRESULT OnPCM(const void* data, int bytes) = 0;
+  // Just before OnPCM: when that block begins.
+  virtual void OnStartTime(REFERENCE_TIME start) {}
   virtual void OnEndOfStream() {}
   // Between the two no sound is welcome, and what was held is worth nothing.
   virtual void OnBeginFlush() {}

@@ -71,9 +71,11 @@ void MediaInfoExtractor::Close() {
 }
 
 bool MediaInfoExtractor::Seek(int64_t position) {
+  if (!seeking_) return false;
   position = std::clamp<int64_t>(position, 0, kLargestTime);
-  if (!seeking_ || FAILED(seeking_->SetPositions(&position, AM_SEEKING_AbsolutePositioning, nullptr,
-                                                 AM_SEEKING_NoPositioning))) {
+  int64_t in_file = position > 0 ? position + collector_->WaitForFirstStart() : 0;
+  if (FAILED(seeking_->SetPositions(&in_file, AM_SEEKING_AbsolutePositioning, nullptr,
+                                    AM_SEEKING_NoPositioning))) {
     return false;
   }
   seek_target_ = position;

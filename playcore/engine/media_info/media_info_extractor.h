@@ -27,7 +27,7 @@ class MediaInfoExtractor {
   bool OpenFile(const wchar_t* path);
 
   // The rest answers false or -1 unless a file is open. Positions are in units of
-  // 100 ns.
+  // 100 ns, and count from the first sound.
   bool Seek(int64_t position);
   // Of the next byte that ReadPcm gives.
   int64_t GetPosition();

@@ -208,6 +208,21 @@ TEST(DecoderEx, DecodesMp4AndMatroska) {
   }
 }
 
+TEST(DecoderEx, CountsFromTheFirstSoundOfAFilm) {
+  for (const char* name : {"late.mp4", "late.mkv"}) {
+    SCOPED_TRACE(name);
+    scoped_refptr<IDecoderEx> decoder = Open(test::MakeMedia(
+        name,
+        "-f lavfi -i testsrc2=s=64x48:r=25:d=6 -itsoffset 1.5 -f lavfi -i sine=r=44100:d=4 "
+        "-c:v libx264 -c:a aac -ac 2"));
+    ASSERT_TRUE(decoder);
+    ASSERT_TRUE(decoder->Seek(30'000'000));
+    EXPECT_NEAR(ReadAll(decoder.get()).size() / 4.0, 1 * 44100, 2 * 1152);
+    ASSERT_TRUE(decoder->Seek(0));
+    EXPECT_NEAR(ReadAll(decoder.get()).size() / 4.0, 4 * 44100, 2 * 1152);
+  }
+}
+
 TEST(DecoderEx, KeepsLeftAndRightOfSixSpeakers) {
   // A tone that wanders from channel to channel, half a second in each.
   std::string tones;
