@@ -143,7 +143,7 @@ int AudioEffectPlugin::process(void* data, int channels, int frames, int bits_pe
   const Format format = {sample_rate, channels};
   if (std::exchange(format_, format) != format) {
     waiting_ = 0;
-    behind_ = SampleFifo(channels);
+    behind_ = SampleFifo(channels, 0);
   }
   int ready = RunChain(work_.data(), frames, format);
   if (ready == 0) waiting_ += frames;

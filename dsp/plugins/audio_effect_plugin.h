@@ -87,7 +87,7 @@ class AudioEffectPlugin : public DSPPlugin {
   int waiting_ = 0;  // frames in the effects
   // Silence for the frames in effects that were unloaded, and what has come after it: the
   // sound stays in its place.
-  SampleFifo behind_{1};
+  SampleFifo behind_{1, 0};
 };
 
 }  // namespace dsp

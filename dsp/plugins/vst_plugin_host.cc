@@ -12,7 +12,7 @@ namespace {
 
 // A power of two, as effects know it from other hosts. Longer ones would delay a singer's voice.
 constexpr int kBlock = 256;
-constexpr float kQuiet = 1e-4f;
+constexpr float kQuiet = 1e-4f;        // -80 dB
 constexpr int kHighestRate = 768'000;  // a damaged file may claim any
 constexpr int kTextCodePage = 936;
 

@@ -23,8 +23,8 @@ namespace dsp {
 // then stays as it is.
 //
 // The effect always gets blocks of one length, whatever the player sends: many
-// make noise of others, or crash. What waits for its block outlasts the effect,
-// and only a flush drops it.
+// make noise of others, or crash. What waits for its block outlasts the effect; a
+// flush drops it, and so does sound of another format.
 class VSTPluginHost : public DSPPlugin {
  public:
   explicit VSTPluginHost(std::wstring path) : path_(std::move(path)) {}
@@ -65,7 +65,7 @@ class VSTPluginHost : public DSPPlugin {
     std::vector<uint8_t> data;
   };
 
-  // Since the last flush.
+  // What was played since the last flush.
   struct Sound {
     int channels, sample_rate;
     BlockQueue queue;
