@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstring>
 #include <span>
+#include <utility>
 
 #include "platform/graph/media_time.h"
 #include "platform/graph/pcm_type.h"
@@ -109,16 +110,19 @@ HRESULT MP3DecoderFilter::Receive(IMediaSample* sample) {
   BYTE* data = nullptr;
   HRESULT result = sample->GetPointer(&data);
   if (FAILED(result)) return result;
-  if (restart_.exchange(false) && !RestartDecoder()) return E_FAIL;
+  const bool restarts = restart_.exchange(false);
+  if (restarts && !RestartDecoder()) return E_FAIL;
 
   REFERENCE_TIME time, stop;
   if (FAILED(sample->GetTime(&time, &stop))) time = -1;
+  if (restarts) begin_ = time;
   if (mpg123_feed(decoder_.get(), data, sample->GetActualDataLength()) != MPG123_OK) return S_FALSE;
   for (bool delivered = false;;) {
     unsigned char* sound = nullptr;
     size_t size = 0;
     const int state = mpg123_decode_frame(decoder_.get(), nullptr, &sound, &size);
     if (size > 0) {
+      if (begin_) time = *std::exchange(begin_, std::nullopt);
       result = DeliverSound(sample, &time, sound, size);
       if (FAILED(result)) return result;
       delivered = true;

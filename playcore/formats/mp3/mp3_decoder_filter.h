@@ -1,6 +1,8 @@
 // Decodes MPEG audio, Layer I to III, to 16-bit PCM.
 #pragma once
 
+#include <optional>
+
 #include "platform/graph/transform_filter.h"
 
 struct mpg123_handle_struct;
@@ -26,7 +28,7 @@ class MP3DecoderFilter : public base_classes_port::TransformFilter {
 
   // S_FALSE when the sample gave no sound. The first two never do: the decoder
   // wants to see the next header, and then tells the format. The third brings
-  // the sound of all three, under its own time.
+  // the sound of all three, under the time of the first.
   HRESULT Receive(IMediaSample* sample) override;
   HRESULT BeginFlush() override;
   HRESULT NewSegment(REFERENCE_TIME start, REFERENCE_TIME stop, double rate) override;
@@ -42,6 +44,7 @@ class MP3DecoderFilter : public base_classes_port::TransformFilter {
 
   std::unique_ptr<mpg123_handle_struct, Deleter> decoder_;
   std::atomic<bool> restart_{true};
+  std::optional<REFERENCE_TIME> begin_;  // of the sound that the decoder hasn't given yet
 };
 
 }  // namespace playcore
