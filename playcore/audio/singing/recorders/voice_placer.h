@@ -34,9 +34,9 @@ class VoicePlacer {
       return 0;
     }
     if (!off_since_) off_since_ = song.place;
-    // On a busy machine the voice comes late and then at once, and the song for longer: both make
-    // up for it.
-    if (song.place - *off_since_ >= (error > 0 ? kPatience / 5 : kPatience)) settled_ = 0;
+    // On a busy machine the voice comes late and then at once, and the song's clock stands and
+    // then jumps: both make up for it.
+    if (song.place - *off_since_ >= kPatience) settled_ = 0;
     return settles ? std::max(error, -length) : 0;
   }
 

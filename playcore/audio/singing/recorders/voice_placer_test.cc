@@ -58,6 +58,9 @@ TEST(VoicePlacer, CorrectsOnlyWhatStaysWrong) {
   } cases[] = {
       {"in step", {{5000, 5000}}, {0, 0}},
       {"read late, but whole", {{1000, 1000}, {0, 450}, {500, 50}, {3000, 3000}}, {0, 0}},
+      {"read late again before all was read",
+       {{1000, 1000}, {0, 300}, {50, 10}, {0, 300}, {560, 0}, {3000, 3000}},
+       {0, 0}},
       {"lost", {{1000, 1000}, {0, 450}, {3000, 3000}}, {450, 0}},
       {"read late, and half of it lost",
        {{1000, 1000}, {0, 950}, {500, 50}, {3000, 3000}},
