@@ -55,6 +55,7 @@ void Archive::ListTracks(std::vector<ArchiveTrack>* tracks) {
   const std::set<base::FilePath> sheets = FindSheets();
   if (!Open()) return;
   Contents contents = Walk(INT32_MAX, sheets);
+  std::erase_if(contents.items, [](const Item& item) { return item.names_several_files; });
 
   std::set<base::FilePath> sheets_with_tracks;
   for (Item& item : contents.items) {
@@ -136,7 +137,7 @@ Archive::Contents Archive::Walk(int32_t last_index,
     if (!item.is_sheet) {
       item.tracks.push_back({.title = title, .size = extractor_->size()});
     } else if (is_in_reach && cue_bytes < kMostCueBytes) {
-      item.tracks = ParseCueEntry();
+      ParseCueEntry(&item);
       cue_bytes += std::min(extractor_->size(), CueSheet::kLargestSize) + BytesOf(item.tracks);
       // Behind a sheet that wasn't read, the indices would be wrong.
       if (item.tracks.empty() && abort_ && abort_->ShouldAbort()) break;
@@ -147,22 +148,21 @@ Archive::Contents Archive::Walk(int32_t last_index,
   return contents;
 }
 
-std::vector<ArchiveTrack> Archive::ParseCueEntry() {
+void Archive::ParseCueEntry(Item* item) {
   const void* bytes = nullptr;
-  if (extractor_->size() > CueSheet::kLargestSize || extractor_->Data(&bytes)) return {};
+  if (extractor_->size() > CueSheet::kLargestSize || extractor_->Data(&bytes)) return;
+  CueSheet sheet(static_cast<const char*>(bytes), extractor_->size());
   std::vector<CueTrack> cue_tracks;
-  CueSheet(static_cast<const char*>(bytes), extractor_->size()).ParseLines(cue_tracks);
-
-  std::vector<ArchiveTrack> tracks;
+  sheet.ParseLines(cue_tracks);
+  item->names_several_files = sheet.names_several_files();
   for (CueTrack& track : cue_tracks) {
-    tracks.push_back({.album = std::move(track.album),
-                      .title = std::move(track.title),
-                      .performer = std::move(track.performer),
-                      .duration = CueDuration(track.start, track.end),
-                      .start = track.start,
-                      .end = track.end});
+    item->tracks.push_back({.album = std::move(track.album),
+                            .title = std::move(track.title),
+                            .performer = std::move(track.performer),
+                            .duration = CueDuration(track.start, track.end),
+                            .start = track.start,
+                            .end = track.end});
   }
-  return tracks;
 }
 
 // The first of these entries that is known as sound; else the first.

@@ -26,7 +26,9 @@ struct ArchiveTrack {
 };
 
 // Every entry but texts and nested archives is a track. The tracks of a cue sheet stand in for
-// the entries that share its name, whose indices stay unused. Damage and aborts end the list.
+// the entries that share its name, whose indices stay unused. A sheet that names several files
+// lies beside songs that are entries themselves: its tracks aren't listed, and only their indices
+// count. Damage and aborts end the list.
 //
 // Made for one listing or one stream, on one thread: the stream goes on with the archive's
 // extractor, and outlives the archive.
@@ -69,6 +71,7 @@ class Archive {
     base::FilePath base_name;  // without the extension
     int64_t position = 0;      // in the archive
     bool is_sheet = false;
+    bool names_several_files = false;
     std::vector<ArchiveTrack> tracks = {};
   };
   struct Contents {
@@ -82,7 +85,7 @@ class Archive {
   bool Open();
   std::set<base::FilePath> FindSheets();
   Contents Walk(int32_t last_index, const std::set<base::FilePath>& sheets_to_measure = {});
-  std::vector<ArchiveTrack> ParseCueEntry();
+  void ParseCueEntry(Item* item);
   int64_t FindAudio(const std::vector<int64_t>& positions);
   bool GetEntryMediaInfo(int64_t* duration);
 

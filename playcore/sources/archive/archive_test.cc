@@ -72,6 +72,17 @@ TEST(Archive, LetsASheetStandInForItsAudio) {
       {"a sheet without tracks hides nothing",
        {{"A.cue", "TITLE A"}, {"A.wav", "00005000"}},
        "0:A.wav:0=00005000 "},
+      {"nor does one whose songs are entries",
+       {{"A.cue", "FILE 1.wav\nTRACK 1\nFILE 2.wav\nTRACK 2\nFILE 3.wav\nTRACK 3\n"},
+        {"1.wav", "00001000"},
+        {"2.wav", "00002000"},
+        {"3.wav", "00003000"},
+        {"A.log", "log"}},
+       "3:1.wav:0=00001000 4:2.wav:0=00002000 5:3.wav:0=00003000 6:A.log:0=log "},
+      {"one file that is named for each track",
+       {{"A.cue", "FILE A.wav\nTRACK 1\nTITLE one\nFILE A.wav\nTRACK 2\nTITLE two\n"},
+        {"A.wav", "00005000"}},
+       "0:one:5000=00005000 1:two:-1=00005000 "},
       {"texts and archives", {{"a.NFO", "1"}, {"a.info", "1"}, {"a.diz", "1"}, {"a.Rar", "1"}}, ""},
   };
   for (const auto& c : cases) {

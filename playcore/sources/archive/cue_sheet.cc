@@ -82,6 +82,7 @@ void CueSheet::ParseLines(std::vector<CueTrack>& tracks) {
   album_ = {};
   after_file_ = false;
   file_has_track_ = false;
+  names_several_files_ = false;
   tracks_.clear();
   for (std::wstring_view rest = text_; !rest.empty() && tracks_.size() <= kMostTracks;) {
     ParseLine(TakeUntil(rest, L'\n'));
@@ -111,17 +112,21 @@ void CueSheet::HandleKeyword(Keyword keyword, std::wstring_view rest) {
     case Keyword::kComment: break;
     case Keyword::kPerformer: current().performer = TextValue(rest); break;
     case Keyword::kTitle: current().title = TextValue(rest); break;
-    case Keyword::kFile:
-      after_file_ = true;
-      file_has_track_ = false;
-      (current().file.empty() ? current() : album_).file = TextValue(rest);
-      break;
+    case Keyword::kFile: HandleFile(TextValue(rest)); break;
     case Keyword::kTrack:
       tracks_.push_back(album_);
       current().number = TakeInteger(rest);
       break;
     case Keyword::kIndex: HandleIndex(rest); break;
   }
+}
+
+void CueSheet::HandleFile(const std::wstring& name) {
+  if (!after_file_) first_file_ = name;
+  names_several_files_ |= name != first_file_;
+  after_file_ = true;
+  file_has_track_ = false;
+  (current().file.empty() ? current() : album_).file = name;
 }
 
 void CueSheet::HandleIndex(std::wstring_view rest) {

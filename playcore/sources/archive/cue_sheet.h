@@ -42,12 +42,15 @@ class CueSheet {
   size_t TextLength() const { return text_.size(); }
   // Replaces what `tracks` holds.
   void ParseLines(std::vector<CueTrack>& tracks);
+  // Of the lines that were parsed.
+  bool names_several_files() const { return names_several_files_; }
 
  private:
   enum class Keyword { kDate, kGenre, kComment, kPerformer, kTitle, kFile, kTrack, kIndex };
 
   void ParseLine(std::wstring_view line);
   void HandleKeyword(Keyword keyword, std::wstring_view rest);
+  void HandleFile(const std::wstring& name);
   void HandleIndex(std::wstring_view rest);
   CueTrack& current() { return after_file_ && !tracks_.empty() ? tracks_.back() : album_; }
 
@@ -55,6 +58,8 @@ class CueSheet {
   CueTrack album_;
   bool after_file_ = false;
   bool file_has_track_ = false;  // one begins in the file that was named last
+  std::wstring first_file_;
+  bool names_several_files_ = false;
   std::vector<CueTrack> tracks_;
 };
 
