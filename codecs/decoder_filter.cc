@@ -10,6 +10,9 @@
 namespace codecs {
 namespace {
 
+// A time that is further ahead is wrong, or the times of the file have jumped.
+constexpr REFERENCE_TIME kLongestGap = 60 * kUnitsPerSecond;
+
 // Packets say how many PCM frames to leave out at both ends.
 void SetTrim(AVPacket* packet, LONGLONG first, LONGLONG last) {
   constexpr int kSize = 10;
@@ -71,6 +74,7 @@ int64_t DecoderFilter::FramesIn(REFERENCE_TIME span) const {
 HRESULT DecoderFilter::NewSegment(REFERENCE_TIME start, REFERENCE_TIME stop, double rate) {
   decoder_->Restart();
   next_frame_.reset();
+  missing_ = 0;
   discontinuity_ = true;
   from_beginning_ = from_our_splitter_ && start <= 0;
   // Other splitters tell a duration here, and round it.
@@ -125,6 +129,10 @@ HRESULT DecoderFilter::DeliverBlock(const SoundDecoder::Block& block) {
   }
   const int64_t block_start = *next_frame_;
   *next_frame_ += frames;
+  if (block.time) {
+    const int64_t missing = FramesIn(*block.time) - block_start;
+    if (missing - missing_ <= FramesIn(kLongestGap)) missing_ = std::max<int64_t>(missing, 0);
+  }
 
   int64_t frame = std::clamp<int64_t>(-block_start, 0, frames);
   const int64_t end = std::clamp<int64_t>(end_frame_ - block_start, frame, frames);
@@ -153,6 +161,7 @@ HRESULT DecoderFilter::DeliverPiece(std::span<const uint8_t> pcm, int64_t first_
   const int64_t bytes = *frames * format.frame_bytes();
   std::memcpy(target, pcm.data(), bytes);
   sample->SetActualDataLength(static_cast<LONG>(bytes));
+  first_frame += missing_;
   const REFERENCE_TIME start = av_rescale(first_frame, kUnitsPerSecond, format.sample_rate);
   const REFERENCE_TIME end = av_rescale(first_frame + *frames, kUnitsPerSecond, format.sample_rate);
   sample->SetTime(&start, &end);

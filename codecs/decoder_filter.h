@@ -38,6 +38,7 @@ class DecoderFilter : public base_classes_port::TransformFilter {
 
   // In PCM frames, counted from the start of the segment.
   std::optional<int64_t> next_frame_;  // nothing before the first block
+  int64_t missing_ = 0;                // in the file's gaps, which only the samples' times count
   int64_t end_frame_ = 0;
   bool from_beginning_ = true;  // of the song
   bool discontinuity_ = true;

@@ -1,152 +1,20 @@
 #include "playcore/audio/audio_signal_processing_filter.h"
 
-#include <gtest/gtest.h>
-
 #include <cstring>
 #include <numeric>
 
-#include "platform/graph/rendered_input_pin.h"
+#include "playcore/audio/testing/filter_test.h"
 
 namespace playcore {
 namespace {
 
-using base_classes_port::BaseFilter;
-using base_classes_port::BaseOutputPin;
-using base_classes_port::BasePin;
-using base_classes_port::RenderedInputPin;
-
-MediaType WaveType(int tag, int channels, int rate, int bits) {
-  MediaType type;
-  type.major_type = MEDIATYPE_Audio;
-  type.subtype = SubtypeOfTag(tag);
-  type.format_type = FORMAT_WaveFormatEx;
-  auto* format = type.AllocateFormat<WAVEFORMATEX>();
-  format->wFormatTag = static_cast<WORD>(tag);
-  format->nChannels = static_cast<WORD>(channels);
-  format->nSamplesPerSec = rate;
-  format->wBitsPerSample = static_cast<WORD>(bits);
-  format->nBlockAlign = static_cast<WORD>(channels * bits / 8);
-  format->nAvgBytesPerSec = rate * format->nBlockAlign;
-  return type;
-}
-
-// Stands for a decoder: the test sends its samples.
-class Source : public BaseFilter {
- public:
-  explicit Source(MediaType type)
-      : BaseFilter("", nullptr, &lock_, GUID_NULL, nullptr), pin_(this, &lock_, type) {}
-  int GetPinCount() override { return 1; }
-  BasePin* GetPin(int) override { return &pin_; }
-
-  struct Pin : BaseOutputPin {
-    Pin(Source* filter, base::Lock* lock, MediaType type)
-        : BaseOutputPin("", filter, lock, nullptr, L""), type(std::move(type)) {}
-    HRESULT CheckMediaType(const MediaType* offered) override {
-      return *offered == type ? S_OK : E_FAIL;
-    }
-    HRESULT GetMediaType(int position, MediaType* out) override {
-      if (position > 0) return VFW_S_NO_MORE_ITEMS;
-      *out = type;
-      return S_OK;
-    }
-    HRESULT DecideBufferSize(IMemAllocator* allocator, AllocatorProperties* requested) override {
-      *requested = {.count = 2, .size = 1 << 20, .align = 1, .prefix = 0};
-      AllocatorProperties actual;
-      return allocator->SetProperties(requested, &actual);
-    }
-    const MediaType type;
-  };
-
-  Pin* pin() { return &pin_; }
-
- private:
-  base::Lock lock_;
-  Pin pin_;
-};
-
-struct Piece {
-  REFERENCE_TIME start, end;
-  bool discontinuity;
-  std::vector<BYTE> data;
-};
-
-class Sink : public BaseFilter {
- public:
-  Sink() : BaseFilter("", nullptr, &lock_, GUID_NULL, nullptr), pin_(this, &lock_) {}
-  int GetPinCount() override { return 1; }
-  BasePin* GetPin(int) override { return &pin_; }
-
-  struct Pin : RenderedInputPin {
-    Pin(Sink* filter, base::Lock* lock) : RenderedInputPin(filter, lock, nullptr) {}
-    HRESULT CheckMediaType(const MediaType*) override { return S_OK; }
-    HRESULT Receive(IMediaSample* sample) override {
-      const HRESULT result = RenderedInputPin::Receive(sample);
-      if (result != S_OK) return result;
-      Piece piece;
-      BYTE* data;
-      sample->GetPointer(&data);
-      sample->GetTime(&piece.start, &piece.end);
-      piece.discontinuity = sample->IsDiscontinuity() == S_OK;
-      piece.data.assign(data, data + sample->GetActualDataLength());
-      pieces.push_back(piece);
-      return S_OK;
-    }
-    std::vector<Piece> pieces;
-  };
-
-  Pin* pin() { return &pin_; }
-
- private:
-  base::Lock lock_;
-  Pin pin_;
-};
-
-class AudioSignalProcessingFilterTest : public testing::Test {
+class AudioSignalProcessingFilterTest : public FilterTest {
  protected:
-  ~AudioSignalProcessingFilterTest() override {
-    for (BaseFilter* filter :
-         {static_cast<BaseFilter*>(source_.get()), static_cast<BaseFilter*>(filter_.get()),
-          static_cast<BaseFilter*>(sink_.get())}) {
-      if (!filter) continue;
-      filter->Stop();
-      for (int i = 0; i < filter->GetPinCount(); ++i) filter->GetPin(i)->Disconnect();
-    }
-  }
+  AudioSignalProcessingFilterTest() : AudioSignalProcessingFilterTest(new ASPManager) {}
+  explicit AudioSignalProcessingFilterTest(scoped_refptr<ASPManager> manager)
+      : FilterTest(zenmo::Make<AudioSignalProcessingFilter>(manager)), manager_(manager) {}
 
-  HRESULT Connect(const MediaType& type) {
-    source_ = zenmo::Make<Source>(type);
-    const HRESULT result = source_->pin()->Connect(filter_->GetPin(0), nullptr);
-    return FAILED(result) ? result : filter_->GetPin(1)->Connect(sink_->pin(), nullptr);
-  }
-  void Run() {
-    for (BaseFilter* filter :
-         {static_cast<BaseFilter*>(sink_.get()), static_cast<BaseFilter*>(filter_.get()),
-          static_cast<BaseFilter*>(source_.get())}) {
-      filter->Pause();
-      filter->Run(0);
-    }
-  }
-  template <class T>
-  HRESULT Send(const std::vector<T>& samples, REFERENCE_TIME start, bool discontinuity = false) {
-    scoped_refptr<IMediaSample> sample;
-    source_->pin()->GetDeliveryBuffer(sample.Receive());
-    BYTE* data;
-    sample->GetPointer(&data);
-    std::memcpy(data, samples.data(), samples.size() * sizeof(T));
-    sample->SetActualDataLength(samples.size() * sizeof(T));
-    const REFERENCE_TIME end = start + 1;
-    sample->SetTime(&start, &end);
-    sample->SetDiscontinuity(discontinuity);
-    return source_->pin()->Deliver(sample.get());
-  }
-  std::vector<Piece>& pieces() { return sink_->pin()->pieces; }
-  const WAVEFORMATEX& sink_format() { return *sink_->pin()->current_type().Format<WAVEFORMATEX>(); }
-
-  scoped_refptr<ASPManager> manager_ = new ASPManager;
-  scoped_refptr<AudioSignalProcessingFilter> filter_ =
-      zenmo::Make<AudioSignalProcessingFilter>(manager_);
-  scoped_refptr<Source> source_;
-  scoped_refptr<Sink> sink_ = zenmo::Make<Sink>();
+  const scoped_refptr<ASPManager> manager_;
 };
 
 TEST_F(AudioSignalProcessingFilterTest, CutsBlocksIntoGaplessPieces) {

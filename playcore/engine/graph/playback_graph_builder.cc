@@ -7,6 +7,7 @@
 #include "platform/video/video_renderers.h"
 #include "platform/win32/com.h"
 #include "playcore/audio/audio_signal_processing_filter.h"
+#include "playcore/audio/gap_filler.h"
 #include "playcore/audio/mixing/audio_mix_filter.h"
 #include "playcore/audio/mixing/pitch_transform_filter.h"
 #include "playcore/common/media_error_reporter.h"
@@ -118,8 +119,9 @@ HRESULT PlaybackGraphBuilder::BuildPlayback(IBaseFilter* source) {
   }
   if (sounds.empty()) return E_FAIL;
   result = RenderTracks(sounds);
-  if (FAILED(result) || sounds.size() > 1 || !HasVideoRenderer()) return result;
-  return InsertChannelSelector();
+  if (FAILED(result) || !HasVideoRenderer()) return result;
+  if (sounds.size() == 1) result = InsertChannelSelector();
+  return FAILED(result) ? result : InsertGapFiller();
 }
 
 HRESULT PlaybackGraphBuilder::BuildMixing(IBaseFilter* source, IMixStream* mixer,
@@ -305,6 +307,14 @@ HRESULT PlaybackGraphBuilder::InsertChannelSelector() {
       PartnerOf(FindFirstPin(processing.get(), PinDirection::kInput).get());
   if (!decoded) return S_OK;
   return InsertBehind(decoded.get(), zenmo::Make<ChannelSelect>().get(), kChannelSelector);
+}
+
+HRESULT PlaybackGraphBuilder::InsertGapFiller() {
+  const auto shifting = Find<IBaseFilter>(kPitchFilter);
+  const auto first = shifting ? shifting : Find<IBaseFilter>(kASPFilter);
+  const scoped_refptr<IPin> decoded =
+      PartnerOf(FindFirstPin(first.get(), PinDirection::kInput).get());
+  return decoded ? InsertBehind(decoded.get(), zenmo::Make<GapFiller>().get(), kGapFiller) : S_OK;
 }
 
 HRESULT PlaybackGraphBuilder::ReconnectAudioRenderer() {

@@ -4,7 +4,8 @@
 //                                   -> Decoder -> [ColorSpaceConvertor] -> Video Renderer 0
 //
 // Two sound tracks are both decoded, and meet in a Stream Selector. Where they are asked
-// for, the pitch filter and then the mix filter stand before the ASP Filter.
+// for, the pitch filter and then the mix filter stand before the ASP Filter. Beside a picture
+// the sound passes a Gap Filler first.
 //
 // One thread uses a builder. It builds once and keeps the graph until it goes.
 #pragma once
@@ -32,6 +33,7 @@ inline constexpr wchar_t kMixFilter[] = L"Audio Mix Filter";
 inline constexpr wchar_t kASPFilter[] = L"ASP Filter";
 inline constexpr wchar_t kStreamSelector[] = L"Stream Selector";
 inline constexpr wchar_t kChannelSelector[] = L"Audio Channel Selector";
+inline constexpr wchar_t kGapFiller[] = L"Gap Filler";
 inline constexpr wchar_t kAudioRenderer[] = L"Audio Renderer 0";
 inline constexpr wchar_t kColourConverter[] = L"ColorSpaceConvertor";
 inline constexpr wchar_t kVideoRenderer[] = L"Video Renderer 0";
@@ -131,6 +133,7 @@ class PlaybackGraphBuilder {
   scoped_refptr<IPin> Decoded(IPin* pin);
 
   HRESULT InsertChannelSelector();
+  HRESULT InsertGapFiller();
 
   // Leaves no filter behind that didn't connect.
   HRESULT AddBehind(IPin* pin, IBaseFilter* filter, const wchar_t* name);

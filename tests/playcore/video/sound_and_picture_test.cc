@@ -11,6 +11,12 @@ namespace {
 
 using namespace test;
 
+#ifdef ZENMO_SANITIZED
+constexpr double kMost = 0.1;  // a sanitizer shows pictures late
+#else
+constexpr double kMost = 0.015;
+#endif
+
 // Tells when its listener hears the first loud sample.
 class ListeningDevice : public sound::PcmDevice {
  public:
@@ -88,29 +94,30 @@ struct Film {
   const char* name;
   const char* file;
   const char* sound;
+  const char* layout = "";
 };
+void PrintTo(const Film& film, std::ostream* out) { *out << film.name; }
 
 class EachFilm : public SoundAndPicture,
                  public testing::WithParamInterface<std::tuple<Film, int>> {};
 
 TEST_P(EachFilm, FlashesAndBeepsTogether) {
-#ifdef ZENMO_SANITIZED
-  constexpr double kMost = 0.1;  // a sanitizer shows pictures late
-#else
-  constexpr double kMost = 0.015;
-#endif
   const auto& [film, rate] = GetParam();
   const std::string source = MakeFlash("source.mp4", rate, film.sound);
-  const std::string whole = MakeMedia(film.file, "-i " + source + " -c copy");
+  const std::string copy = std::string(" -c copy ") + film.layout;
+  const std::string whole = MakeMedia(film.file, "-i " + source + copy);
   EXPECT_LE(std::abs(Distance(whole, 0, kMost)), kMost);
   EXPECT_LE(std::abs(Distance(whole, 12'345'678, kMost)), kMost) << "after a seek";
-  const std::string cut = MakeMedia(film.file, "-ss 1.3 -i " + source + " -c copy");
+  const std::string cut = MakeMedia(film.file, "-ss 1.3 -i " + source + copy);
   EXPECT_LE(std::abs(Distance(cut, 0, kMost)), kMost) << "cut without encoding";
 }
 
 INSTANTIATE_TEST_SUITE_P(
     Video, EachFilm,
     testing::Combine(testing::Values(Film{"Mp4Aac", "flash.mp4", "-c:a aac"},
+                                     Film{"Mp4Fragments", "flash.mp4", "-c:a aac",
+                                          "-movflags frag_keyframe+empty_moov"},
+                                     Film{"Mp4Mp3", "flash.mp4", "-c:a libmp3lame"},
                                      Film{"Mp4Opus", "flash.mp4", "-c:a libopus"},
                                      Film{"MatroskaAac", "flash.mkv", "-c:a aac"},
                                      Film{"MatroskaOpus", "flash.mkv", "-c:a libopus"}),
@@ -118,6 +125,25 @@ INSTANTIATE_TEST_SUITE_P(
     [](const auto& info) {
       return std::get<0>(info.param).name + std::to_string(std::get<1>(info.param));
     });
+
+// The first clip's sound is a second shorter than its picture.
+TEST_F(SoundAndPicture, StayTogetherBehindAGap) {
+  for (const std::string options : {"-c:a aac", "-c:a flac -sample_fmt s16 -strict -2"}) {
+    SCOPED_TRACE(options);
+    const std::string first =
+        MakeMedia("first.mp4",
+                  "-f lavfi -i color=black:s=64x48:r=25:d=2 -f lavfi -i anullsrc=r=48000:d=1 "
+                  "-pix_fmt yuv420p -c:v libx264 " +
+                      options);
+    const std::string second = MakeFlash("second.mp4", 25, options);
+    const std::string list = WriteFile("list.txt", "file '" + first + "'\nfile '" + second + "'\n");
+    const std::string joined =
+        MakeMedia("joined.mp4", "-f concat -safe 0 -i " + list + " -c copy -strict -2");
+    for (const int64_t start : {0, 15'000'000, 30'000'000}) {
+      EXPECT_LE(std::abs(Distance(joined, start, kMost)), kMost) << "from " << start;
+    }
+  }
+}
 
 // 20 % over two seconds are twice what 1 % adds up to in 20 s.
 TEST_F(SoundAndPicture, FollowASoundDeviceThatRunsFast) {
