@@ -380,9 +380,9 @@ TEST_F(StoredLyrics, ADiskThatIgnoresCaseHasOneFile) {
   const base::FilePath file = WriteFile(L"Song.krc", PackKrc("[id:$00000001]"));
   ASSERT_TRUE(Add(file));
   WriteFile(L"Song.krc", PackKrc("[id:$00000002]"));
-  // Such a disk has this name by itself.
   const base::FilePath other_name = folder_.Append(L"song.krc");
-  std::filesystem::create_hard_link(file.AsUTF8(), other_name.AsUTF8());
+  std::error_code has_it;  // on such a disk
+  std::filesystem::create_hard_link(file.AsUTF8(), other_name.AsUTF8(), has_it);
   ASSERT_TRUE(Add(other_name));
   EXPECT_EQ(Load({.lyric_id = 2}, true).code, lyric::kLyricFound);
   EXPECT_EQ(Load({.lyric_id = 1}, true).code, lyric::kNoLyric);
