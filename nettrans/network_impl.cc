@@ -264,10 +264,12 @@ void NetworkImpl::ReachProxy() {
   ProxySettings proxy = proxies_.chosen();
   proxy.address.ip = 0;
   LookUpAddress(&proxy);
-  if (proxy.address.ip != 0) proxies_.SetAddressOf(proxy.host, proxy.address.ip);
+  proxies_.SetAddressOf(proxy.host, proxy.address.ip);
   if (proxy.type == kSocks5Proxy && !udp_.HasSocks5Relay()) {
     proxies_.set_relays_udp(false);
     proxies_.set_relays_udp(udp_.AssociateSocks5(proxies_.chosen(), stopping_));
+    // The next try takes the name's next address.
+    if (!proxies_.relays_udp()) dns_.Forget(proxy.host, proxy.address.ip);
   }
   proxy_pause_.Start(kProxyRetryInterval);
 }

@@ -168,6 +168,7 @@ bool CommandEngine::CheckTimeout(CommandPackage* package) {
     CORE_LOG(INFO) << "serialID=" << package->serial << " commandid(" << package->commandID
                    << ") timeout in(" << package->timeoutMs << ")ms";
     diagnostics_->unanswered().NoteUnansweredTarget(*package);
+    ForgetSilentAddress(*package);
     if (package->attempt.state == CommandAttempt::kSent) FailAttempt(package);
     FinishPackage(package, NetworkError::kTimedOut);
     return true;
@@ -212,14 +213,15 @@ void CommandEngine::RunAttempt(CommandPackage* package) {
 
 // True when there is an address, or a negative response code instead.
 bool CommandEngine::ResolveAttemptAddress(CommandPackage* package) {
-  if (package->destServer.ip != 0) return true;  // redirected within its server
+  if (!http_->ChooseProxy(package)) return false;
+  if (package->destServer.ip != 0) return true;
   if (package->hostName.empty()) {
     const GURL host = ParseHttpUrl(package->attempt.host);
     if (!host.is_valid()) {
       package->responseCode = -1;
       return true;
     }
-    if (http_->proxy()) return true;
+    if (package->proxy) return true;
     package->hostName = host.host();
     if (package->destServer.port == 0) {
       package->destServer.port = static_cast<uint16_t>(host.EffectiveIntPort());
@@ -236,9 +238,17 @@ bool CommandEngine::ResolveAttemptAddress(CommandPackage* package) {
 
 // False unless nobody was there at the address that was found for the attempt's name.
 bool CommandEngine::ForgetSilentAddress(const CommandPackage& package) {
-  if (package.tickets.empty() || package.tickets.back()->connected) return false;
-  // The next look-up finds another address of the proxy, if it has one.
-  if (const auto proxy = http_->proxy()) dns_->Forget(proxy->host, proxy->address.ip);
+  if (package.attempt.state != CommandAttempt::kSent || package.tickets.empty() ||
+      package.tickets.back()->connected) {
+    return false;
+  }
+  if (package.proxy) {
+    const std::string& host = package.proxy->host;
+    dns_->Forget(host, package.proxy->address.ip);
+    uint32_t next;
+    if (dns_->Lookup(host, &next)) http_->proxies().SetAddressOf(host, next);
+    return false;
+  }
   if (package.hostName.empty()) return false;
   dns_->Forget(package.hostName, package.destServer.ip);
   return true;
@@ -250,7 +260,7 @@ bool CommandEngine::TryNextAddress(CommandPackage* package, const RecvPackage& m
       !ForgetSilentAddress(*package) || !dns_->Lookup(package->hostName, &package->destServer.ip)) {
     return false;
   }
-  SendPackage(package);
+  package->attempt.state = CommandAttempt::kResolving;
   return true;
 }
 
@@ -264,7 +274,8 @@ void CommandEngine::SendPackage(CommandPackage* package) {
     package->hostName.clear();
     package->responseCode = 0;
     if (package->urlRequest) package->urlRequest->content = package->urlRequest->askedFor;
-    if (IsHttp(attempt.sendType) && package->destServer.ip == 0) {
+    package->proxy.reset();
+    if (IsHttp(attempt.sendType) && (!http_->ChooseProxy(package) || package->destServer.ip == 0)) {
       attempt.state = CommandAttempt::kResolving;
       return;
     }

@@ -66,12 +66,11 @@ class CommandEngineTest : public testing::Test {
     if (!engine_.HandleReply(message)) engine_.QueueReceived(std::move(message));
   }};
   ProxyRoute proxies_;
-  CommandPlanner planner_{&servers_, &proxies_};
   HttpClient http_{[this](const RecvPackage& message) {
     engine_.HandleReply(message);
     ++http_messages_;
   }};
-  HttpAttempts attempts_{&http_, &planner_, &servers_};
+  HttpAttempts attempts_{&http_, &proxies_, &servers_};
   CommandEngine engine_{&udp_, &attempts_, &dns_, &servers_, &diagnostics_};
   std::atomic<int> http_messages_{0};
 };
@@ -173,21 +172,41 @@ TEST_F(CommandEngineTest, TriesTheOtherAddressOfANameAndRemembersWhichWorked) {
   }
 }
 
-TEST_F(CommandEngineTest, ForgetsTheAddressOfASilentProxy) {
-  const test::ReservedPort nobody;
+TEST_F(CommandEngineTest, LeavesTheAddressOfASilentProxyForTheNextOne) {
+  test::ScriptedServer proxy(test::HttpAnswer(200, "page"), "127.0.0.3");
   dns_.Prefetch("two.addresses");
   uint32_t ip = 0;
   while (!dns_.Lookup("two.addresses", &ip)) std::this_thread::yield();
-  proxies_.Choose({kHttpProxy, L"two.addresses", nobody.number()});
+  proxies_.Choose({kHttpProxy, L"two.addresses", proxy.port()});
+  ASSERT_TRUE(http_.Start({.main_port = 0, .policy_port = 0}));
+  const auto get = [&](uint64_t serial) {
+    auto package = std::make_shared<CommandPackage>();
+    package->serial = serial;
+    package->urlRequest.emplace().askedFor.url = "http://name/";
+    package->plan.Append({0, kByHttp | kUrlRequest, 60'000, "name", "", 80});
+    return SendWithCompletion(package);
+  };
+  // Both wait for the address, and learn together that nobody is there.
+  std::future<NetworkError> first = get(1);
+  std::future<NetworkError> second = get(2);
   proxies_.SetAddressOf("two.addresses", ip);
+  EXPECT_EQ(first.get(), NetworkError::kHttpFailed);
+  EXPECT_EQ(second.get(), NetworkError::kHttpFailed);
+  EXPECT_EQ(get(3).get(), NetworkError::kOk);
+}
+
+TEST_F(CommandEngineTest, GoesDirectlyWhenTheProxyHasNoAddress) {
+  test::ScriptedServer server(test::HttpAnswer(200, "page"), "127.0.0.3");
+  proxies_.Choose({kHttpProxy, L"no.such.host", 80});
   ASSERT_TRUE(http_.Start({.main_port = 0, .policy_port = 0}));
   auto package = std::make_shared<CommandPackage>();
   package->serial = 1;
-  package->urlRequest.emplace().askedFor.url = "http://name/";
-  package->plan.Append({0, kByHttp | kUrlRequest, 60'000, "name", "", 80});
-  EXPECT_EQ(SendWithCompletion(package).get(), NetworkError::kHttpFailed);
-  EXPECT_TRUE(dns_.Lookup("two.addresses", &ip));
-  EXPECT_EQ(ip, zenmo::StringToSockAddr("127.0.0.3"));
+  package->urlRequest.emplace().askedFor.url = "http://127.0.0.3/";
+  package->plan.Append({0, kByHttp | kUrlRequest, 60'000, "127.0.0.3", "", server.port()});
+  auto result = SendWithCompletion(package);
+  EXPECT_EQ(result.wait_for(std::chrono::milliseconds(100)), std::future_status::timeout);
+  proxies_.SetAddressOf("no.such.host", 0);
+  EXPECT_EQ(result.get(), NetworkError::kOk);
 }
 
 TEST_F(CommandEngineTest, BlamesNoAddressForTheFailureOfAnEarlierTry) {

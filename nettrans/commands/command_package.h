@@ -89,6 +89,7 @@ struct CommandPackage {
   uint32_t sendType = 0;  // of the last send
   std::string hostName;   // while the attempt's host is looked up
   zenmo::SocketAddress destServer;
+  std::optional<ProxySettings> proxy;                // that the attempt passes by HTTP
   std::set<uint32_t> recipients;                     // where its tries went
   std::vector<std::shared_ptr<HttpTicket>> tickets;  // one for each send by HTTP
 

@@ -20,13 +20,18 @@ std::string HostNameOf(const CommandPackage& package, bool through_proxy) {
 
 }  // namespace
 
+bool HttpAttempts::ChooseProxy(CommandPackage* package) const {
+  const std::optional<UrlRequest>& asked = package->urlRequest;
+  package->proxy = asked && asked->testedProxy ? asked->testedProxy : proxies_->ForOwnClient();
+  return !package->proxy || package->proxy->address.ip != 0;
+}
+
 bool HttpAttempts::Send(CommandPackage* package) const {
   const UrlRequest* const asked = package->urlRequest ? &*package->urlRequest : nullptr;
-  const bool tests_proxy = asked && asked->testedProxy;
   OutgoingRequest request{
       .send_type = package->attempt.sendType,
       .destination = package->destServer,
-      .proxy = tests_proxy ? asked->testedProxy : planner_->proxies().ForOwnClient(),
+      .proxy = package->proxy,
       .caller = {.serial = package->serial},
       .body = package->data,
   };

@@ -1,9 +1,10 @@
 // What is particular to the attempts that the engine sends by HTTP.
 #pragma once
 
+#include "nettrans/ack/servers.h"
 #include "nettrans/commands/command_package.h"
-#include "nettrans/commands/command_planner.h"
 #include "nettrans/own_http/http_client.h"
+#include "nettrans/proxy/proxy_route.h"
 
 namespace zenmo_network::detail {
 
@@ -11,14 +12,16 @@ namespace zenmo_network::detail {
 class HttpAttempts {
  public:
   // None is owned.
-  HttpAttempts(HttpClient* client, const CommandPlanner* planner, Servers* servers)
-      : client_(client), planner_(planner), servers_(servers) {}
+  HttpAttempts(HttpClient* client, ProxyRoute* proxies, Servers* servers)
+      : client_(client), proxies_(proxies), servers_(servers) {}
 
+  ProxyRoute& proxies() const { return *proxies_; }
+
+  // Tells the package which proxy its attempt passes, if any: that looks names up itself. False
+  // while the proxy's own name is looked up.
+  bool ChooseProxy(CommandPackage* package) const;
   // The package's attempt, to its destServer. False when the client refuses it.
   bool Send(CommandPackage* package) const;
-
-  // That the attempts pass, if there is one. It looks names up itself.
-  std::optional<ProxySettings> proxy() const { return planner_->proxies().ForOwnClient(); }
 
   // Tells the server list how the attempt's server did for a URL request.
   void ReportUrlHostResult(const CommandPackage& package, bool success) const;
@@ -31,7 +34,7 @@ class HttpAttempts {
 
  private:
   HttpClient* const client_;
-  const CommandPlanner* const planner_;
+  ProxyRoute* const proxies_;
   Servers* const servers_;
 };
 

@@ -3,6 +3,7 @@
 #include <netdb.h>
 #include <netinet/in.h>
 
+#include <algorithm>
 #include <condition_variable>
 #include <map>
 #include <mutex>
@@ -58,12 +59,21 @@ struct AsyncDns::State {
 void AsyncDns::State::Run(uint64_t id, const std::string& host) {
   Addresses addresses = system_lookup(host);
   std::erase(addresses, 0);
-  const uint32_t ip = addresses.empty() ? kNoAddress : addresses.front();
   std::unique_lock hold(mutex);
   changed.wait(hold, [this] { return !calling_back; });
   if (closed) return;
   Callback callback = std::move(requests.extract(id).mapped().callback);
-  if (ip != kNoAddress) cache[host] = {std::move(addresses), base::TimeTicks::Now()};
+  uint32_t ip = kNoAddress;
+  if (!addresses.empty()) {
+    Answer& answer = cache[host];
+    // The one in use stays the first: others may be silent.
+    if (!answer.addresses.empty()) {
+      const auto in_use = std::ranges::find(addresses, answer.addresses.front());
+      if (in_use != addresses.end()) std::iter_swap(addresses.begin(), in_use);
+    }
+    ip = addresses.front();
+    answer = {std::move(addresses), base::TimeTicks::Now()};
+  }
   calling_back = true;
   hold.unlock();
   if (ip != kNoAddress) {

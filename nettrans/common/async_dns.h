@@ -37,7 +37,7 @@ class AsyncDns {
   // the first.
   bool Lookup(const std::string& host, uint32_t* ip) const;
   // For an address where nobody answers: the next one of the name, if there is one, takes its
-  // place.
+  // place, and keeps it in later answers.
   void Forget(const std::string& host, uint32_t ip);
 
   // Sees to it that Lookup will know the name, if there is an answer at all.

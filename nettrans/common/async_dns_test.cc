@@ -55,8 +55,9 @@ TEST(AsyncDns, OffersANamesOtherAddressesAndAsksAgainInTheEnd) {
   EXPECT_EQ(lookups, 2);
 
   AsyncDns forgetful(system, base::TimeDelta::FromMilliseconds(-1));
-  Resolve(&forgetful, "name", true);
-  Resolve(&forgetful, "name", true);
+  EXPECT_EQ(Resolve(&forgetful, "name", true), 7u);
+  forgetful.Forget("name", 7);
+  EXPECT_EQ(Resolve(&forgetful, "name", true), 8u) << "still the one in use";
   EXPECT_EQ(lookups, 4);
 }
 

@@ -3,8 +3,10 @@
 namespace zenmo_network::detail {
 namespace {
 
-// libcurl waits less when a transfer needs it, and all other news wakes the thread.
-constexpr int kLongestWaitMs = 60'000;
+// libcurl turns from a silent address of a name to the next one only when it is called at the
+// right time, and doesn't ask for that.
+constexpr int kLongestWaitMs = 500;
+constexpr int kLongestIdleWaitMs = 60'000;  // all news wakes the thread
 
 }  // namespace
 
@@ -38,7 +40,8 @@ void CUrlMulitTaskThread::RunTransfers() {
     curl_multi_perform(multi_.get(), &still_running);
     AnnounceStreamData();
     CompleteEndedTasks();
-    curl_multi_poll(multi_.get(), nullptr, 0, kLongestWaitMs, nullptr);
+    curl_multi_poll(multi_.get(), nullptr, 0,
+                    running_.empty() ? kLongestIdleWaitMs : kLongestWaitMs, nullptr);
   }
   for (const auto& [id, task] : running_) curl_multi_remove_handle(multi_.get(), task->easy());
   running_.clear();

@@ -7,8 +7,11 @@ namespace zenmo_network::detail {
 void ProxyRoute::Choose(const TProxy& proxy) {
   TProxy record = proxy;
   if (proxy.type == kSystemProxy) ReadSystemProxy(&record);
+  ProxySettings next = ToProxySettings(record);
   std::lock_guard hold(mutex_);
-  chosen_ = ToProxySettings(record);
+  looked_up_ = next.address.ip != 0;
+  if (!looked_up_ && next.host == chosen_.host) next.address.ip = chosen_.address.ip;
+  chosen_ = std::move(next);
   udp_usable_ = proxy.type != kHttpProxy && proxy.type != kSystemProxy;
   relays_udp_ = false;
 }
@@ -20,19 +23,24 @@ ProxySettings ProxyRoute::chosen() const {
 
 std::optional<ProxySettings> ProxyRoute::ForHttp() const {
   std::lock_guard hold(mutex_);
+  return HttpProxy();
+}
+
+std::optional<ProxySettings> ProxyRoute::ForOwnClient() const {
+  std::lock_guard hold(mutex_);
+  return looked_up_ && chosen_.address.ip == 0 ? std::nullopt : HttpProxy();
+}
+
+std::optional<ProxySettings> ProxyRoute::HttpProxy() const {
   if (chosen_.type != kHttpProxy && chosen_.type != kSystemProxy) return std::nullopt;
   return chosen_;
 }
 
-std::optional<ProxySettings> ProxyRoute::ForOwnClient() const {
-  std::optional<ProxySettings> proxy = ForHttp();
-  if (proxy && proxy->address.ip == 0) proxy.reset();
-  return proxy;
-}
-
 void ProxyRoute::SetAddressOf(const std::string& host, uint32_t ip) {
   std::lock_guard hold(mutex_);
-  if (chosen_.host == host) chosen_.address.ip = ip;
+  if (chosen_.host != host) return;
+  if (ip != 0 || !looked_up_) chosen_.address.ip = ip;
+  looked_up_ = true;
 }
 
 bool ProxyRoute::udp_usable() const {

@@ -21,9 +21,10 @@ class ProxyRoute {
 
   // What HTTP and HTTPS pass; nothing when they go directly.
   std::optional<ProxySettings> ForHttp() const;
-  // The same for the own client, which needs the proxy's address. Until it is known that
-  // client goes directly.
+  // The same for the own client, which needs the proxy's address: 0 while the name is looked up
+  // for the first time since the choice. Without one that client goes directly.
   std::optional<ProxySettings> ForOwnClient() const;
+  // What a look-up has found, or 0. Later ones that fail change nothing.
   void SetAddressOf(const std::string& host, uint32_t ip);
 
   // False for a host that chose an HTTP proxy or the system's, also when there is none.
@@ -36,8 +37,11 @@ class ProxyRoute {
   uint32_t GetAddressInUse() const;
 
  private:
+  std::optional<ProxySettings> HttpProxy() const;  // with the lock
+
   mutable std::mutex mutex_;
   ProxySettings chosen_;
+  bool looked_up_ = false;  // since the choice
   bool udp_usable_ = true;
   bool relays_udp_ = false;
 };

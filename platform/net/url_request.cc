@@ -6,6 +6,8 @@
 namespace net {
 namespace {
 
+// libcurl gives the first address of a name half of it.
+constexpr long kConnectSeconds = 6;
 // The transfer pauses until this much has been read.
 constexpr size_t kMostReceived = 1 << 20;
 // Then reads become pending, so that a slow reader lets the loop's other work run.
@@ -45,6 +47,7 @@ bool URLRequest::OpenTransfer() {
     curl::ConnectTo(easy_, url.host(), url_.host(), &connect_to_);
   }
   curl_easy_setopt(handle, CURLOPT_URL, url.spec().c_str());
+  curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT, kConnectSeconds);
 
   for (const auto& [name, value] : headers_.headers()) header_lines_.AppendHeader(name, value);
   for (const char* own : {"Accept:", "Accept-Encoding:", "Content-Type:", "Expect:"}) {

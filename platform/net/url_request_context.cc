@@ -6,6 +6,14 @@ namespace net {
 
 using base::MessageLoop;
 
+namespace {
+
+// libcurl turns from a silent address of a name to the next one only when it is called at the
+// right time, and asks for no timer.
+constexpr base::TimeDelta kConnectingInterval = base::TimeDelta::FromMilliseconds(500);
+
+}  // namespace
+
 URLRequestContext::URLRequestContext() {
   curl_multi_setopt(multi_.get(), CURLMOPT_SOCKETFUNCTION, &WatchSocket);
   curl_multi_setopt(multi_.get(), CURLMOPT_SOCKETDATA, this);
@@ -45,8 +53,24 @@ int URLRequestContext::SetTimeout(CURLM*, long milliseconds, void* context) {
 }
 
 void URLRequestContext::Drive(curl_socket_t socket, int events) {
+  int transfers_left = 0;
+  curl_multi_socket_action(multi_.get(), socket, events, &transfers_left);
+  OnDriven(transfers_left);
+}
+
+void URLRequestContext::DriveAll() {
+  int transfers_left = 0;
+  CURL_IGNORE_DEPRECATION(curl_multi_socket_all(multi_.get(), &transfers_left);)
+  OnDriven(transfers_left);
+}
+
+void URLRequestContext::OnDriven(int transfers_left) {
+  if (transfers_left == 0) {
+    connecting_timer_.Stop();
+  } else if (!connecting_timer_.IsRunning()) {
+    connecting_timer_.Start(FROM_HERE, kConnectingInterval, [this] { DriveAll(); });
+  }
   int count = 0;
-  curl_multi_socket_action(multi_.get(), socket, events, &count);
   while (const CURLMsg* message = curl_multi_info_read(multi_.get(), &count)) {
     if (message->msg != CURLMSG_DONE) continue;
     void* request = nullptr;

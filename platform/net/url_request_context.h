@@ -24,10 +24,15 @@ class URLRequestContext {
   static int WatchSocket(CURL*, curl_socket_t socket, int what, void* context, void*);
   static int SetTimeout(CURLM*, long milliseconds, void* context);
 
-  // Lets libcurl work, and tells the requests whose transfers have ended.
+  // Both let libcurl work.
   void Drive(curl_socket_t socket, int events);
+  void DriveAll();
+  // Tells the requests whose transfers have ended.
+  void OnDriven(int transfers_left);
 
-  base::Timer timer_;  // outlives the handle, which calls back while it is freed
+  // They outlive the handle, which calls back while it is freed.
+  base::Timer timer_;
+  base::Timer connecting_timer_;
   const curl::Multi multi_ = curl::NewMulti();
 };
 

@@ -3,9 +3,13 @@
 #include <fcntl.h>
 #include <sched.h>
 #include <stdio.h>
+#include <stdlib.h>
+#include <sys/mount.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <chrono>
+#include <filesystem>
 #include <stdexcept>
 #include <system_error>
 
@@ -101,6 +105,23 @@ void VirtualHost::WaitForLink(const std::string& adapter, bool connected) const 
 std::string VirtualHost::path() const {
   return "/proc/" + std::to_string(getpid()) + "/fd/" + std::to_string(descriptor_);
 }
+
+FileOverlay::FileOverlay(const std::string& path, const std::string& text) : path_(path) {
+  std::string file = std::filesystem::temp_directory_path() / "zenmo-overlay-XXXXXX";
+  const int descriptor = mkstemp(file.data());
+  if (descriptor < 0) Fail("making a file");
+  const bool readable = write(descriptor, text.data(), text.size()) == std::ssize(text) &&
+                        fchmod(descriptor, 0644) == 0;
+  close(descriptor);
+  // Other threads and programs keep the system's own file.
+  const bool laid = readable && unshare(CLONE_NEWNS) == 0 &&
+                    mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 &&
+                    mount(file.c_str(), path.c_str(), nullptr, MS_BIND, nullptr) == 0;
+  unlink(file.c_str());
+  if (!laid) Fail("laying a file over another");
+}
+
+FileOverlay::~FileOverlay() { umount2(path_.c_str(), MNT_DETACH); }
 
 const VirtualHost& VirtualNetwork::AddSwitch() {
   const VirtualHost& a_switch = AddHost();

@@ -77,6 +77,19 @@ struct VirtualAdapter {
   std::string mac = {};      // "02:00:00:00:00:02"; empty for any
 };
 
+// While it lives, the thread that made it, and those that this one starts, find another text in
+// a file of the system: FileOverlay("/etc/hosts", "127.0.0.2 name.test\n").
+class FileOverlay {
+ public:
+  FileOverlay(const std::string& path, const std::string& text);
+  FileOverlay(const FileOverlay&) = delete;
+  FileOverlay& operator=(const FileOverlay&) = delete;
+  ~FileOverlay();
+
+ private:
+  const std::string path_;
+};
+
 // While it lives, the thread that made it is in a host without any cable, so what a
 // test sends from the wrong place goes nowhere. Make it before any thread starts.
 class VirtualNetwork {

@@ -5,7 +5,7 @@
 #include "nettrans/testing/configuration_server.h"
 #include "nettrans/testing/socks5_proxy.h"
 #include "platform/base/strings.h"
-#include "tests/nettrans/own_http/http_host.h"
+#include "tests/nettrans/proxies/three_stacks.h"
 #include "tests/support/servers/nginx.h"
 #include "tests/support/servers/tinyproxy.h"
 #include "tests/support/stay_off_the_network.h"
@@ -21,21 +21,10 @@ using testing::HasSubstr;
 using testing::StartsWith;
 using zenmo_network::TProxy;
 
-constexpr const char* kStacks[] = {"own client", "pool", "URL requests"};
-
 TProxy HttpProxyAt(uint16_t port, const wchar_t* password = L"secret") {
   return {zenmo_network::kHttpProxy, L"127.0.0.1", port, L"name", password};
 }
 TProxy Socks5At(uint16_t port) { return {zenmo_network::kSocks5Proxy, L"127.0.0.1", port}; }
-
-HttpOutcome Get(HttpHost& host, const std::string& stack, const std::string& url) {
-  if (stack == "own client") return host.Get(url);
-  host.config.enableBaselibHttpLibrary = stack == "URL requests";
-  host.network->SetConfig(host.config);
-  HttpCompleted completed;
-  host.network->NonblockingCUrlGet(url, 0, {}, completed.callback());
-  return completed.Wait();
-}
 
 class CompanyNetwork : public testing::Test {
  protected:

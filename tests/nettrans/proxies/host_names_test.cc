@@ -1,0 +1,125 @@
+// Servers and proxies given by names whose first address is silent, or that take their time.
+#include <netinet/in.h>
+#include <sys/socket.h>
+
+#include <thread>
+
+#include "nettrans/testing/socks5_proxy.h"
+#include "tests/nettrans/proxies/three_stacks.h"
+#include "tests/support/virtual_network.h"
+
+namespace nettrans_testing {
+namespace {
+
+using namespace std::string_literals;
+using test::FileOverlay;
+using zenmo_network::TProxy;
+
+const HttpOutcome kPage = {0, 200, "page"};
+
+// Where "two.test" has two addresses: first that of a machine that is switched off behind its
+// firewall, then this one's.
+struct SilentFirstAddress {
+  SilentFirstAddress() {
+    machine.AddRules(
+        "table ip firewall { chain in { type filter hook input priority 0; "
+        "ip daddr 127.0.0.2 drop; }; "
+        "chain out { type nat hook output priority -100; ip daddr 127.0.0.3 dnat to 127.0.0.1; "
+        "}; }");
+  }
+
+  test::VirtualNetwork network;
+  const test::VirtualHost& machine = network.AddHost();
+  const test::VirtualHost::Visit visit = machine.Enter();
+  const FileOverlay names{"/etc/hosts", "127.0.0.2 two.test\n127.0.0.3 two.test\n"};
+};
+
+TEST(HostNames, LeadToTheNextAddressWhenTheFirstIsSilent) {
+  SKIP_WITHOUT_NAMESPACES();
+  const SilentFirstAddress two_addresses;
+  ScriptedServer server(HttpAnswer(200, "page"));
+  const std::string url = "http://two.test:" + std::to_string(server.port()) + "/";
+
+  for (const TProxy& proxy : {TProxy(), {zenmo_network::kHttpProxy, L"two.test", server.port()}}) {
+    SCOPED_TRACE(proxy.host.empty() ? "of the server" : "of the proxy");
+    HttpHost host({}, proxy);
+    HttpCompleted own = StartGet(host, "own client", url, 2000);
+    HttpCompleted pool = StartGet(host, "pool", url);
+    HttpCompleted url_requests = StartGet(host, "URL requests", url);
+    EXPECT_EQ(pool.Wait(), kPage);
+    EXPECT_EQ(url_requests.Wait(), kPage);
+    own.Wait();  // it may fail once
+    EXPECT_EQ(StartGet(host, "own client", url, 2000).Wait(), kPage);
+  }
+}
+
+TEST(HostNames, LeadToTheNextSocks5ProxyWhenTheFirstIsSilent) {
+  SKIP_WITHOUT_NAMESPACES();
+  const SilentFirstAddress two_addresses;
+  CommandServer server([](const CommandServer::Request& request) { return request.payload; });
+  const Socks5Proxy proxy({});
+  HttpHost host(CommandServerAt(server.port(), 0),
+                {zenmo_network::kSocks5Proxy, L"two.test", proxy.address().port});
+  WaitUntil([&] {
+    host.SendCommand();
+    return proxy.relayed() > 0;
+  });
+}
+
+// Answers each question for an IPv4 address with 127.0.0.3, after a while.
+class SlowNameServer {
+ public:
+  SlowNameServer() {
+    const sockaddr_in address = zenmo::ToSockaddrIn({zenmo::StringToSockAddr("127.0.0.1"), 53});
+    if (bind(socket_.get(), reinterpret_cast<const sockaddr*>(&address), sizeof(address)) != 0) {
+      throw std::runtime_error("no name server");
+    }
+  }
+  ~SlowNameServer() {
+    shutdown(socket_.get(), SHUT_RDWR);
+    thread_.join();
+  }
+
+ private:
+  void Serve() {
+    char packet[512];
+    sockaddr client;
+    socklen_t size = sizeof(client);
+    ssize_t length;
+    while ((length = recvfrom(socket_.get(), packet, 400, 0, &client, &size)) > 0) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(500));
+      std::string answer(packet, length);
+      answer.replace(2, 10, "\x81\x80\0\x01\0\x01\0\0\0\0"s);
+      answer += "\xC0\x0C\0\x01\0\x01\0\0\0\0\0\x04\x7F\0\0\x03"s;
+      sendto(socket_.get(), answer.data(), answer.size(), 0, &client, size);
+    }
+  }
+
+  const base::ScopedFD socket_{socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0)};
+  std::thread thread_{[this] { Serve(); }};
+};
+
+TEST(HostNames, OfAProxyHoldUpWhatWouldGoPastIt) {
+  SKIP_WITHOUT_NAMESPACES();
+  test::VirtualNetwork network;
+  const auto visit = network.AddHost().Enter();
+  const FileOverlay resolver("/etc/resolv.conf", "nameserver 127.0.0.1\n");
+  const SlowNameServer name_server;
+  ScriptedServer proxy(HttpAnswer(200, "page"), "127.0.0.3");
+  ScriptedServer server(HttpAnswer(200, "past the proxy"));
+
+  NetworkHost host("own_http", {});
+  const auto get = [&] {
+    HttpCompleted completed;
+    host.network->NonblockingHttpGet(server.Url(), {}, -1, completed.callback());
+    return completed.Wait();
+  };
+  host.network->SetProxy({zenmo_network::kHttpProxy, L"proxy.test", proxy.port()});
+  host.Start();
+  EXPECT_EQ(get(), kPage) << "after the start";
+  host.network->SetProxy({zenmo_network::kHttpProxy, L"other.test", proxy.port()});
+  EXPECT_EQ(get(), kPage) << "after another choice";
+}
+
+}  // namespace
+}  // namespace nettrans_testing
