@@ -205,6 +205,17 @@ std::string Comments(int count) {
          });
 }
 
+// With one more Matroska index, as the first element of its segment.
+std::string WithCues(std::string file, int count, const std::function<int(int)>& time) {
+  const std::string cues = Many(count, [&](const std::string& name) {
+    return "\xBB\x8E\xB3\x84" + Big(time(std::stoi(name)), 4) + "\xB7\x86\xF7\x81\x01\xF1\x81\x01";
+  });
+  const size_t segment = file.find("\x18\x53\x80\x67") + 4;
+  file.insert(segment + 8, "\x1C\x53\xBB\x6B" + Big(uint64_t{1} << 56 | cues.size(), 8) + cues);
+  AV_WB64(&file[segment], AV_RB64(&file[segment]) + 12 + cues.size());
+  return file;
+}
+
 // The most memory that the process has had since the last call, in MB.
 int PeakMemory() {
   std::ifstream status("/proc/self/status");
@@ -224,31 +235,19 @@ TEST(DamagedFiles, SmallOnesCostLittle) {
         test::MakeMedia(name, "-f lavfi -i sine=r=44100:d=1 -map_metadata -1 " + options));
   };
   const std::string flac = make("costly.flac"), m4a = make("costly.m4a"), wave = make("costly.wav");
-  const std::string matroska = make("costly.mka");
   const std::string comments = Comments(kMany), id3 = Id3(kMany);
   const std::string freeform = Many(kMany, [](const std::string& name) {
     return Mp4Box("----", Mp4Box("mean", Big(0, 4)) + Mp4Box("name", Big(0, 4) + name) +
                               Mp4Box("data", Big(1, 4) + Big(0, 4) + "x"));
   });
+  const size_t track_box = m4a.find("trak") - 4;
+  const std::string track = m4a.substr(track_box, AV_RB32(&m4a[track_box]));
   const std::string handler = Mp4Box("hdlr", Big(0, 8) + "mdirappl" + std::string(9, '\0'));
   const std::string edit = Big(0x7FFFFF, 4) + Big(0, 4) + Big(1 << 16, 4);
   std::string edits;
   for (int i = 0; i < 4000; ++i) edits += edit;
   const std::string infos = Many(kMany, [](const std::string& name) {
     return Big(std::stoi(name) + 0x41414141, 4) + Little(2) + "x" + '\0';
-  });
-
-  // An element with a size of eight bytes, as the first one of the file's segment.
-  const auto with_element = [&](const std::string& id, const std::string& data) {
-    const size_t segment = matroska.find("\x18\x53\x80\x67") + 4;
-    std::string file = matroska;
-    file.insert(segment + 8, id + Big(uint64_t{1} << 56 | data.size(), 8) + data);
-    AV_WB64(&file[segment], AV_RB64(&file[segment]) + 12 + data.size());
-    return file;
-  };
-  const std::string cues = Many(4 * kMany, [](const std::string& name) {
-    return "\xBB\x8E\xB3\x84" + Big(9'000'000 - std::stoi(name), 4) +
-           "\xB7\x86\xF7\x81\x01\xF1\x81\x01";
   });
 
   std::string fragments = make("costly.mov", "-c:a aac -movflags empty_moov -frag_duration 100000");
@@ -272,7 +271,10 @@ TEST(DamagedFiles, SmallOnesCostLittle) {
                                Mp4Box("edts", Mp4Box("elst", Big(0, 4) + Big(4000, 4) + edits)))},
       {"INFO of WAVE",
        wave.substr(0, 12) + "LIST" + Little(infos.size() + 4) + "INFO" + infos + wave.substr(12)},
-      {"cues of Matroska, backwards", with_element("\x1C\x53\xBB\x6B", cues)},
+      {"tracks of MP4",
+       WithBox(m4a, {"moov"}, Many(900, [&](const std::string&) { return track; }))},
+      {"cues of Matroska, backwards",
+       WithCues(make("costly.mka"), 4 * kMany, [](int i) { return 9'000'000 - i; })},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -294,6 +296,27 @@ TEST(DamagedFiles, SmallOnesCostLittle) {
     EXPECT_LT(seconds, 2);
     EXPECT_LT(megabytes, 350);
 #endif
+  }
+}
+
+// Without it a seek reads the song up to its target.
+TEST(MediaFile, UsesTheLargeIndexOfALongMatroskaFile) {
+  const std::string song = test::ReadFile(test::MakeMedia("long.mka", "-f lavfi -i sine=d=1"));
+  const struct {
+    const char* what;
+    std::function<int(int)> time;
+    bool is_used;
+  } cases[] = {
+      {"in order", [](int i) { return i; }, true},
+      {"a few too early", [](int i) { return i % 1000 ? i : i / 2; }, true},
+      {"backwards", [](int i) { return 9'000'000 - i; }, false},
+  };
+  for (const auto& c : cases) {
+    const auto stream = zenmo::Make<Bytes>(WithCues(song, 100'000, c.time));
+    const ffmpeg::IoContext io = ffmpeg::ReadFrom(stream.get());
+    const ffmpeg::Demuxer demuxer = ffmpeg::OpenDemuxer(io.get(), "matroska");
+    ASSERT_TRUE(demuxer) << c.what;
+    EXPECT_EQ((demuxer->flags & AVFMT_FLAG_IGNIDX) == 0, c.is_used) << c.what;
   }
 }
 

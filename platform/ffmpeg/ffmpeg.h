@@ -121,7 +121,7 @@ inline const AVInputFormat* FindFormat(AVIOContext* io, int64_t tags, bool is_ar
 // With which flags libavformat opens the file in a short time and little memory. Nothing where it
 // can't. It moves the context's position.
 inline std::optional<int> FlagsFor(const AVInputFormat* format, AVIOContext* io, bool is_arriving) {
-  constexpr int64_t kMostCueBytes = 1 << 20;
+  constexpr int64_t kMostEarlyCues = 1000;  // good files may have a few
   const std::string_view name = format->name;
   bool is_plausible = true, ignores_index = false;
   if (name.starts_with("mov")) {
@@ -130,7 +130,7 @@ inline std::optional<int> FlagsFor(const AVInputFormat* format, AVIOContext* io,
   } else if (name.starts_with("matroska")) {
     const auto head = MatroskaHead::Read(io, is_arriving);
     is_plausible = head.tags <= kMostTags;
-    ignores_index = head.cue_bytes > kMostCueBytes;
+    ignores_index = head.early_cues > kMostEarlyCues;
   } else {
     is_plausible = CommentCount::IsPlausible(io, name);
   }
@@ -154,6 +154,7 @@ inline Demuxer OpenDemuxer(AVIOContext* io, const char* formats, Dictionary* opt
   if (!context) return nullptr;
   context->pb = io;
   context->flags |= *flags;
+  context->max_streams = 128;  // each takes memory of its own, also of a small file
   context->skip_initial_bytes = tags;
   context->format_whitelist = av_strdup(formats);
   context->io_open = [](AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) {

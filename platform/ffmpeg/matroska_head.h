@@ -15,7 +15,7 @@ extern "C" {
 namespace ffmpeg {
 
 struct MatroskaHead {
-  int64_t cue_bytes = 0;
+  int64_t early_cues = 0;  // each behind a later one
   int64_t tags = 0;
 
   // Of a file that `is_arriving`, only what stands before the first cluster counts. It moves the
@@ -33,7 +33,7 @@ struct MatroskaHead {
       head.Count(io, child);
       if (child.id == kSeekHead) seek_head = child;
     }
-    if (!is_arriving) head.CountBehind(io, child.data, seek_head, segment);
+    if (!is_arriving) head.CountBehind(io, child.data, seek_head, segment, file_end);
     return head;
   }
 
@@ -42,9 +42,12 @@ struct MatroskaHead {
     kSegment = 0x18538067,
     kSeekHead = 0x114D9B74,
     kSeek = 0x4DBB,
+    kSeekId = 0x53AB,
     kSeekPosition = 0x53AC,
     kCluster = 0x1F43B675,
     kCues = 0x1C53BB6B,
+    kCuePoint = 0xBB,
+    kCueTime = 0xB3,
     kTags = 0x1254C367,
     kTag = 0x7373,
     kSimpleTag = 0x67C8,
@@ -81,26 +84,46 @@ struct MatroskaHead {
     }
   }
 
+  // Of the element whose head was just read.
+  static uint64_t ReadInteger(AVIOContext* io, const Element& element) {
+    uint64_t value = 0;
+    const int64_t end = std::min(element.end, element.data + 8);
+    for (int64_t at = element.data; at < end; ++at) value = value << 8 | avio_r8(io);
+    return value;
+  }
+
   void Count(AVIOContext* io, const Element& element) {
-    if (element.id == kCues) cue_bytes += element.end - element.data;
+    if (element.id == kCues) CountCues(io, element);
     if (element.id != kTags) return;
     ForEachChild(io, element, kTag, [&](const Element& tag) {
       ForEachChild(io, tag, kSimpleTag, [&](const Element&) { ++tags; });
     });
   }
+  void CountCues(AVIOContext* io, const Element& cues) {
+    uint64_t latest = 0;
+    ForEachChild(io, cues, kCuePoint, [&](const Element& cue) {
+      ForEachChild(io, cue, kCueTime, [&](const Element& element) {
+        const uint64_t time = ReadInteger(io, element);
+        early_cues += time < latest;
+        latest = std::max(latest, time);
+      });
+    });
+  }
   // What stands behind the first cluster, by the file's list of its parts. libavformat reads no
-  // more of them either.
+  // more of them either, and the cues only for a seek: few bytes of them aren't worth waiting for.
   void CountBehind(AVIOContext* io, int64_t cluster, const Element& seek_head,
-                   const Element& segment) {
+                   const Element& segment, int64_t file_end) {
+    constexpr int64_t kFewCueBytes = 1 << 20;
     int parts_left = 64;
     ForEachChild(io, seek_head, kSeek, [&](const Element& seek) {
-      ForEachChild(io, seek, kSeekPosition, [&](const Element& position) {
-        uint64_t place = 0;
-        for (int64_t at = position.data; at < position.end; ++at) place = place << 8 | avio_r8(io);
-        const uint64_t size = segment.end - segment.data;
-        const int64_t at = segment.data + static_cast<int64_t>(std::min(place, size));
-        if (at > cluster && parts_left-- > 0) Count(io, ReadElement(io, at, segment.end));
-      });
+      uint64_t id = 0, place = 0;
+      ForEachChild(io, seek, kSeekId, [&](const Element& part) { id = ReadInteger(io, part); });
+      ForEachChild(io, seek, kSeekPosition,
+                   [&](const Element& part) { place = ReadInteger(io, part); });
+      const uint64_t size = segment.end - segment.data;
+      const int64_t at = segment.data + static_cast<int64_t>(std::min(place, size));
+      if (at <= cluster || (id == kCues && file_end - at <= kFewCueBytes)) return;
+      if (parts_left-- > 0) Count(io, ReadElement(io, at, segment.end));
     });
   }
 };

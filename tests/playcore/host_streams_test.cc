@@ -116,6 +116,8 @@ TEST(HostStream, OpensWithoutTheEndOfTheSong) {
       MakeMedia("early.au", noise),
       MakeMedia("early.wma", noise),
       MakeMedia("early.flv", noise),
+      MakeMedia("early.mka", noise),
+      MakeMedia("early.webm", noise),
       MakeMedia("early.m4a", noise + "-movflags faststart"),
       WriteFile("early.dsf", playcore::MakeDsf(dsd, {.tag = tag})),
   };
