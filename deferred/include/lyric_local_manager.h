@@ -38,8 +38,7 @@ struct ILocalLyricsFoundNotify : IUnknown {
 // is called.
 class ILyricLocalManager {
  public:
-  // Reads a KRC or LRC file and enters it. Always answered. Two files whose paths
-  // differ only in case have one digest: the second isn't added while the first is there.
+  // Reads a KRC or LRC file and enters it. Always answered.
   virtual void AsyncAddLyric(const base::FilePath& path, ILyricAddedNotify* notify) = 0;
   // Takes the path in its stored form (MapLyricPath) out of the index; the file
   // stays. Answered only when there was one.

@@ -44,8 +44,10 @@ bool LyricInfoModel::Add(const LyricInfo& file, base::FilePath* stored_path) {
   base::FilePath& path = stored_path ? *stored_path : ignored;
   path = file.path;
   const LyricInfo* same_path = Find(file.path_digest);
-  const bool is_known =
-      same_path && same_path->lyric_id == file.lyric_id && same_path->offset == file.offset;
+  // Without an id, only its path tells that a lyric is the same.
+  const bool is_known = same_path && same_path->lyric_id == file.lyric_id &&
+                        same_path->offset == file.offset &&
+                        (file.lyric_id != 0 || same_path->path == file.path);
   const LyricInfo* same_lyric = is_known ? same_path : Find(file.lyric_id, file.offset);
   if (same_lyric && has_file_(*same_lyric)) {
     path = same_lyric->path;

@@ -26,11 +26,6 @@ bool IsFile(const base::FilePath& path) {
   return base::PathExists(path) && !base::DirectoryExists(path);
 }
 
-bool IsSameFile(const base::FilePath& a, const base::FilePath& b) {
-  std::error_code error;
-  return std::filesystem::equivalent(a.AsUTF8(), b.AsUTF8(), error);
-}
-
 // A folder that is missing or empty may be that of a drive which is unplugged.
 bool HoldsAnything(const base::FilePath& folder) {
   std::error_code error;
@@ -94,18 +89,7 @@ std::optional<LyricInfo> LyricSearcherByLocal::FindLyricByName(const LyricAutoLo
 bool LyricSearcherByLocal::AddLyricFile(const base::FilePath& path, base::FilePath* stored_path) {
   if (shut_down_ || !model_->loaded()) return false;
   std::optional<LyricInfo> info = ReadLyricInfoFromFile(path);
-  return info && Enter(*info, stored_path);
-}
-
-bool LyricSearcherByLocal::Enter(const LyricInfo& file, base::FilePath* stored_path) {
-  const std::optional<LyricInfo> known = model_->FindByPathDigest(file.path_digest);
-  if (!known || IsSameFile(ResolveLyricPath(known->path), ResolveLyricPath(file.path))) {
-    return model_->Add(file, stored_path);
-  }
-  // Files whose paths differ only in case have one digest, and the first keeps it.
-  const std::optional<LyricInfo> same_lyric = model_->FindByIdAndOffset(file.lyric_id, file.offset);
-  if (same_lyric && stored_path) *stored_path = same_lyric->path;
-  return same_lyric.has_value();
+  return info && model_->Add(*info, stored_path);
 }
 
 bool LyricSearcherByLocal::TouchLyric(LyricFile* file) {
@@ -190,13 +174,9 @@ base::MD5Digest LyricSearcherByLocal::GetLyricFileDigest(const base::FilePath& p
 base::FilePath LyricSearcherByLocal::MapLyricPath(const base::FilePath& path) {
   scoped_refptr<LyricConfigManager> config = config_.Lock();
   if (!config) return path;
-  const base::FilePath lyric_folder(config->GetLyricFolder());
-  const base::FilePath folder = path.DirName();
-  if (!base::FilePath::CompareEqualIgnoreCase(folder.value(), lyric_folder.value())) return path;
-  // Where case counts, "Lyrics" may stand beside "lyrics".
-  const bool is_another =
-      folder != lyric_folder && base::DirectoryExists(folder) && !IsSameFile(folder, lyric_folder);
-  return is_another ? path : path.BaseName();
+  base::FilePath folder(config->GetLyricFolder());
+  bool inside = base::FilePath::CompareEqualIgnoreCase(path.DirName().value(), folder.value());
+  return inside ? path.BaseName() : path;
 }
 
 base::FilePath LyricSearcherByLocal::ResolveLyricPath(const base::FilePath& stored_path) const {
@@ -266,7 +246,7 @@ void LyricSearcherByLocal::ApplyScannedLyrics(const std::vector<LyricInfo>& foun
   std::vector<LyricInfo> known = model_->ListAll();
   model_->DeleteAll();
   for (const LyricInfo& record : known) model_->Insert(record);
-  for (const LyricInfo& file : found) Enter(file);
+  for (const LyricInfo& file : found) model_->Add(file);
 }
 
 void LyricSearcherByLocal::CheckStaleLyricInfos() {

@@ -60,7 +60,6 @@ class LyricSearcherByLocal : public ILyricLocalManager,
                     const scoped_refptr<ILocalLyricsFoundNotify>& notify);
   void UpdateLyricRealOffset(const base::FilePath& path, base::TimeDelta real_offset);
 
-  bool Enter(const LyricInfo& file, base::FilePath* stored_path = nullptr);
   std::optional<LyricInfo> FindLyricByName(const LyricAutoLoadInfo& song);
   base::FilePath ResolveLyricPath(const base::FilePath& stored_path) const;
   std::optional<LyricInfo> ReadLyricInfoFromFile(const base::FilePath& path);

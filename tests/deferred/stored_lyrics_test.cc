@@ -350,42 +350,40 @@ TEST_F(StoredLyrics, AFileMayChangeTheCaseOfItsPath) {
   EXPECT_EQ(Load({.name = L"Adele - Hello"}, true).code, lyric::kLyricFound);
 }
 
-TEST_F(StoredLyrics, TwoFilesWhosePathsDifferInCaseKeepApart) {
-  Init();
-  const base::FilePath first = WriteFile(L"Song.krc", PackKrc("[id:$00000001]"));
-  ASSERT_TRUE(Add(first));
-  const base::FilePath second = WriteFile(L"song.krc", PackKrc("[id:$00000002]"));
-  if (ReadFile(L"Song.krc") == ReadFile(L"song.krc")) GTEST_SKIP() << "the disk ignores case";
-  EXPECT_FALSE(Add(second)) << "its digest is taken";
-  EXPECT_EQ(Load({.lyric_id = 1}, true).file->GetPath(), first);
-
-  ASSERT_TRUE(base::DeleteFile(first));
-  EXPECT_TRUE(Add(second));
-  EXPECT_EQ(Load({.lyric_id = 2}, true).file->GetPath(), second);
-}
-
-TEST_F(StoredLyrics, AnotherFolderMayDifferFromTheLyricFolderInCase) {
+TEST_F(StoredLyrics, TheLyricFolderMayChangeTheCaseOfItsName) {
   Init();
   storage_->config()->SetLyricFolder(folder_.Append(L"lyrics").value());
-  const base::FilePath files[] = {WriteFile(L"Lyrics/a.krc", PackKrc("[id:$00000001]")),
-                                  WriteFile(L"lyrics/a.krc", PackKrc("[id:$00000002]"))};
-  if (ReadFile(L"Lyrics/a.krc") == ReadFile(L"lyrics/a.krc")) GTEST_SKIP() << "one folder";
-  ASSERT_TRUE(Add(files[0]) && Add(files[1]));
-  EXPECT_EQ(Load({.lyric_id = 1}, true).file->GetPath(), files[0]);
-  EXPECT_EQ(Load({.lyric_id = 2}, true).file->GetPath(), files[1]);
+  const base::FilePath before = WriteFile(L"lyrics/a.krc", PackKrc("[id:$00000007]"));
+  ASSERT_TRUE(Add(before));
+  const base::MD5Digest digest =
+      storage_->lyric_loader()->GetLocalManager()->GetLyricFileDigest(before);
+
+  const base::FilePath renamed = folder_.Append(L"Lyrics");
+  std::filesystem::rename(before.DirName().AsUTF8(), renamed.AsUTF8());
+  ASSERT_TRUE(Add(renamed.Append(L"a.krc")));
+  storage_->config()->SetLyricFolder(renamed.value());
+  EXPECT_EQ(Load({.path_digest = digest}, true).file->GetPath(), renamed.Append(L"a.krc"));
 }
 
-TEST_F(StoredLyrics, ADiskThatIgnoresCaseHasOneFile) {
+TEST_F(StoredLyrics, TheNewestCountsOfFilesWhosePathsDifferInCase) {
+  lyric_store_->records = {Record(L"other.krc", 9)};
   Init();
-  const base::FilePath file = WriteFile(L"Song.krc", PackKrc("[id:$00000001]"));
-  ASSERT_TRUE(Add(file));
-  WriteFile(L"Song.krc", PackKrc("[id:$00000002]"));
-  const base::FilePath other_name = folder_.Append(L"song.krc");
-  std::error_code has_it;  // on such a disk
-  std::filesystem::create_hard_link(file.AsUTF8(), other_name.AsUTF8(), has_it);
-  ASSERT_TRUE(Add(other_name));
-  EXPECT_EQ(Load({.lyric_id = 2}, true).code, lyric::kLyricFound);
-  EXPECT_EQ(Load({.lyric_id = 1}, true).code, lyric::kNoLyric);
+  const struct {
+    const wchar_t* older;
+    const wchar_t* newer;
+    const char* older_id;
+    const char* newer_id;
+  } cases[] = {
+      {L"Singer - Song.krc", L"singer - song.krc", "[id:$00000001]", "[id:$00000002]"},
+      {L"Singer - Tune.krc", L"singer - tune.krc", "[id:$00000000]", "[id:$00000000]"},
+  };
+  for (const auto& c : cases) {
+    ASSERT_TRUE(Add(WriteFile(c.older, PackKrc(c.older_id))));
+    const base::FilePath newer = WriteFile(c.newer, PackKrc(c.newer_id));
+    ASSERT_TRUE(Add(newer));
+    EXPECT_EQ(Load({.name = newer.RemoveExtension().BaseName().value()}, true).file->GetPath(),
+              newer);
+  }
 }
 
 TEST_F(StoredLyrics, LooksAfterFilesNotCheckedForLong) {
