@@ -73,7 +73,11 @@ void DSPWrapper::UpdateOrder(const std::vector<scoped_refptr<DSPPlugin>>& plugin
   }
   // The last one first: what it has is older. What the others have doesn't pass it any more.
   for (size_t i = before.size(); i-- > 0;) {
-    if (std::ranges::count(links, before[i]) != 0) continue;
+    const auto place = std::ranges::find(links, before[i]), end = links.end();
+    // New sound would overtake what one before it has, and now comes after it.
+    const auto first = before.begin();
+    const bool overtakes = std::find_first_of(place, end, first, first + i) != end;
+    if (place != end && !overtakes) continue;
     PlayOut(before[i]);
     std::erase(FindGroup(type), before[i]);
   }

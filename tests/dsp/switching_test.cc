@@ -177,6 +177,29 @@ TEST(SwitchingTwo, LosesNoSound) {
   EXPECT_GT(song.Level(kRate - 500), -20);  // the end of the noise
 }
 
+TEST(SwitchingTwo, MayChangePlaces) {
+  DSPManager manager;
+  IExternalDSPSet* const chain = manager.InitDspManager();
+  std::vector<scoped_refptr<DSPPlugin>> plugins(2);
+  for (auto& plugin : plugins) {
+    ASSERT_TRUE(
+        DSPPlugin::CreatePlugin(EffectPath(L"gain_effect.so").c_str(), true, plugin.Receive()));
+    plugin->Enable(true);
+  }
+  const std::vector<int16_t> song = Ramp(20 * kBlock);
+  std::vector<int16_t> heard;
+  for (auto from = song.begin(); from != song.end(); from += kBlock) {
+    if (heard.size() % (3 * kBlock) == 0) {
+      std::ranges::reverse(plugins);
+      manager.UpdateOrder(plugins, 0);
+    }
+    const std::vector<int16_t> output = Play(chain, std::vector<int16_t>(from, from + kBlock), 1);
+    heard.insert(heard.end(), output.begin(), output.end());
+  }
+  ASSERT_EQ(heard.size(), song.size() - 2 * kBlock);  // these wait
+  EXPECT_TRUE(std::equal(heard.begin(), heard.end(), song.begin()));
+}
+
 TEST(SwitchingReverb, LosesNoSoundAndBringsNoneBack) {
   AudioPostProcessWrapper wrapper;
   scoped_refptr<IExternalDSPSet> set;
