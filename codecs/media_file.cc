@@ -229,7 +229,7 @@ bool MediaFile::ReadFrame(AVPacket* data) {
 }
 
 bool MediaFile::IsJump(const Track& track, int64_t told) const {
-  // Behind a seek the first pages may tell wrong ones.
+  // Behind a seek the first pages may tell wrong times.
   const bool is_settled = track.told && *track.told >= sought_;
   return arriving_ && IsOgg() && is_settled && std::abs(told - track.end) > kUnitsPerSecond;
 }
