@@ -60,11 +60,10 @@ bool ParseServerItem(const Value& value, ServerItemInfo* item) {
          ParsePort(*object, "udp_port", &item->udpPort);
 }
 
-ServerGroup ParseGroup(const ListValue& address, const std::string& header_host) {
+ServerGroup ParseGroup(const ListValue& address) {
   ServerGroup group;
   for (const Value& value : address) {
     ServerItemInfo item;
-    item.headerHost = header_host;
     if (ParseServerItem(value, &item)) group.push_back(std::move(item));
   }
   return group;
@@ -76,7 +75,7 @@ std::vector<ServerGroup> ParseServiceGroups(const ListValue& list) {
   for (const Value& value : list) {
     const DictionaryValue* object = value.AsDictionary();
     const ListValue* address = object ? AsArray(Member(*object, "address")) : nullptr;
-    if (address) groups.push_back(ParseGroup(*address, ""));
+    if (address) groups.push_back(ParseGroup(*address));
   }
   return groups;
 }
@@ -93,7 +92,7 @@ DomainPlans ParseDomainPlans(const ListValue& list) {
 
     std::vector<ServerGroup> groups;
     auto add = [&](const ListValue& servers) {
-      ServerGroup group = ParseGroup(servers, domain);
+      ServerGroup group = ParseGroup(servers);
       if (!group.empty()) groups.push_back(std::move(group));
     };
     add(*address);

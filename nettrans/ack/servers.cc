@@ -17,7 +17,7 @@ constexpr size_t kLongestName = 255;
 constexpr size_t kMostGroups = 32;
 constexpr size_t kMostServersInGroup = 32;
 
-// They are asked for that name.
+// `name` is the host that they are asked for.
 std::vector<ServerGroup> FirstServersOf(const std::vector<ServerGroup>& groups,
                                         const std::string& name) {
   std::vector<ServerGroup> first;

@@ -218,7 +218,7 @@ TEST(ServersCache, ReadsTheServicesThatHaveARoleOfTheirOwn) {
   EXPECT_EQ(interval, 4000000000u);
   EXPECT_EQ(lists[999].duration, 4000000000u) << "the one in force";
   EXPECT_EQ(lists[999].domains[0].urlAlias, "v");
-  const ServerItemInfo expected{"a", "d", 70, 81, 0};
+  const ServerItemInfo expected{"a", "", 70, 81, 0};
   EXPECT_THAT(
       lists[10002].domainPlans,
       ElementsAre(testing::Pair("d", ElementsAre(ElementsAre(expected), ElementsAre(expected)))));
