@@ -14,6 +14,8 @@ namespace base {
 FileReplacement::FileReplacement(const FilePath& path) : target_(path.AsUTF8()) {
   struct stat old;
   const bool existed = stat(target_.c_str(), &old) == 0;
+  // A device or a named pipe would give way to the file.
+  if (existed && !S_ISREG(old.st_mode)) return;
   const mode_t mode = existed ? old.st_mode & 0777 : 0666;
   do {
     // A short name: that of the file may be as long as names can be.

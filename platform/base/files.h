@@ -54,7 +54,7 @@ bool DeleteFile(const FilePath& path, bool recursive = false);
 bool ReadFileToString(const FilePath& path, std::string* contents, int64_t limit = INT64_MAX);
 // Writes beside the file and renames, so that it holds the old text or the new
 // one, whatever happens. Its mode stays and, where the system allows it, its owner. A
-// link is replaced, not the file behind it.
+// link is replaced, not the file behind it. False where anything but a file stands.
 bool ReplaceFile(const FilePath& path, std::string_view contents);
 
 // An empty file without a name in the system's temporary folder, which TMPDIR chooses: for

@@ -62,6 +62,8 @@ TEST_F(FilesTest, ReplacesAFileOnlyAsAWhole) {
   FilePath pipe = folder.Append(L"pipe");
   ASSERT_EQ(mkfifo(pipe.AsUTF8().c_str(), 0600), 0);
   EXPECT_FALSE(ReadFileToString(pipe, &text));
+  EXPECT_FALSE(ReplaceFile(pipe, "x"));
+  EXPECT_TRUE(std::filesystem::is_fifo(pipe.AsUTF8()));
   EXPECT_TRUE(DeleteFile(pipe));
 
   // A folder stands in the way: nothing is left behind.

@@ -19,7 +19,6 @@ bool ConvertGbkFile(const base::FilePath& path, std::string (*encode)(std::wstri
   const base::FilePath target = BehindLinks(path);
   const base::ScopedFD file = OpenWithoutSharing(target, O_RDWR);
   struct stat status;
-  // A new file would take the place of a device.
   if (fstat(file.get(), &status) != 0 || !S_ISREG(status.st_mode)) return false;
   std::string bytes(status.st_size, '\0');
   if (base::ReadFullyAt(file.get(), bytes.data(), bytes.size(), 0) != status.st_size ||
