@@ -1,8 +1,8 @@
 // The network core as its user sees it: numbered commands to servers and peers,
 // HTTP requests, and what the core knows of its place in the network.
 //
-//   scoped_refptr<INetwork> network;  // platform/base/ref_counted.h
-//   CreateNetworkInstance(network.Receive());
+//   scoped_refptr<INetwork> network;           // platform/base/ref_counted.h
+//   CreateNetworkInstance(network.Receive());  // nettrans/include/nettrans.h
 //   network->SetConfig(config);
 //   network->Start();
 //   network->SendCommand(user, 3, network->NewSerialID(), data, size, 6000, done);
