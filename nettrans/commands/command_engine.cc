@@ -243,15 +243,22 @@ bool CommandEngine::ForgetSilentAddress(const CommandPackage& package) {
     return false;
   }
   if (package.proxy) {
-    const std::string& host = package.proxy->host;
-    dns_->Forget(host, package.proxy->address.ip);
-    uint32_t next;
-    if (dns_->Lookup(host, &next)) http_->proxies().SetAddressOf(host, next);
+    LeaveSilentProxy(package.proxy->host, package.proxy->address.ip);
     return false;
   }
   if (package.hostName.empty()) return false;
   dns_->Forget(package.hostName, package.destServer.ip);
   return true;
+}
+
+void CommandEngine::LeaveSilentProxy(const std::string& host, uint32_t ip) {
+  dns_->Forget(host, ip);
+  ProxyRoute& proxies = http_->proxies();
+  if (!proxies.LeaveAddress(host, ip)) return;
+  const auto go_on = [&proxies, host](uint32_t next) {
+    proxies.SetAddressOf(host, next == AsyncDns::kNoAddress ? 0 : next);
+  };
+  dns_->Resolve(host, go_on, true);
 }
 
 // False for an answer, and for the failure of an earlier try, which says nothing of this address.

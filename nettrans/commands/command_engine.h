@@ -29,7 +29,7 @@ class Servers;
 // CommandCompletion for what that asks of them, and gives.
 class CommandEngine {
  public:
-  // None is owned; all outlive the engine.
+  // None is owned; all outlive the engine, and the proxies also `dns`.
   CommandEngine(UdpClient* udp, const HttpAttempts* http, AsyncDns* dns, Servers* servers,
                 Diagnostics* diagnostics)
       : udp_(udp), http_(http), dns_(dns), servers_(servers), diagnostics_(diagnostics) {}
@@ -99,6 +99,7 @@ class CommandEngine {
   void RunAttempt(CommandPackage* package);
   bool ResolveAttemptAddress(CommandPackage* package);
   bool ForgetSilentAddress(const CommandPackage& package);
+  void LeaveSilentProxy(const std::string& host, uint32_t ip);
   bool TryNextAddress(CommandPackage* package, const RecvPackage& message);
   void SendPackage(CommandPackage* package);
   void FailAttempt(CommandPackage* package);

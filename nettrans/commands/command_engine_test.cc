@@ -57,6 +57,7 @@ class CommandEngineTest : public testing::Test {
 
   Servers servers_;
   Diagnostics diagnostics_{&servers_};
+  ProxyRoute proxies_;
   AsyncDns dns_{[](const std::string& host) {
     if (host != "two.addresses") return AsyncDns::Addresses();
     return AsyncDns::Addresses{zenmo::StringToSockAddr("127.0.0.2"),
@@ -65,7 +66,6 @@ class CommandEngineTest : public testing::Test {
   UdpClient udp_{[this](RecvPackage message) {
     if (!engine_.HandleReply(message)) engine_.QueueReceived(std::move(message));
   }};
-  ProxyRoute proxies_;
   HttpClient http_{[this](const RecvPackage& message) {
     engine_.HandleReply(message);
     ++http_messages_;
@@ -197,16 +197,25 @@ TEST_F(CommandEngineTest, LeavesTheAddressOfASilentProxyForTheNextOne) {
 
 TEST_F(CommandEngineTest, GoesDirectlyWhenTheProxyHasNoAddress) {
   test::ScriptedServer server(test::HttpAnswer(200, "page"), "127.0.0.3");
-  proxies_.Choose({kHttpProxy, L"no.such.host", 80});
+  const test::ReservedPort nobody;
+  proxies_.Choose({kHttpProxy, L"no.such.host", nobody.number()});
   ASSERT_TRUE(http_.Start({.main_port = 0, .policy_port = 0}));
-  auto package = std::make_shared<CommandPackage>();
-  package->serial = 1;
-  package->urlRequest.emplace().askedFor.url = "http://127.0.0.3/";
-  package->plan.Append({0, kByHttp | kUrlRequest, 60'000, "127.0.0.3", "", server.port()});
-  auto result = SendWithCompletion(package);
-  EXPECT_EQ(result.wait_for(std::chrono::milliseconds(100)), std::future_status::timeout);
+  const auto get = [&](uint64_t serial) {
+    auto package = std::make_shared<CommandPackage>();
+    package->serial = serial;
+    package->urlRequest.emplace().askedFor.url = "http://127.0.0.3/";
+    package->plan.Append({0, kByHttp | kUrlRequest, 60'000, "127.0.0.3", "", server.port()});
+    return SendWithCompletion(package);
+  };
+  auto waits = get(1);
+  EXPECT_EQ(waits.wait_for(std::chrono::milliseconds(100)), std::future_status::timeout);
   proxies_.SetAddressOf("no.such.host", 0);
-  EXPECT_EQ(result.get(), NetworkError::kOk);
+  EXPECT_EQ(waits.get(), NetworkError::kOk);
+
+  // As that of a company's proxy at home.
+  proxies_.SetAddressOf("no.such.host", zenmo::StringToSockAddr("127.0.0.2"));
+  EXPECT_EQ(get(2).get(), NetworkError::kHttpFailed);
+  EXPECT_EQ(get(3).get(), NetworkError::kOk);
 }
 
 TEST_F(CommandEngineTest, BlamesNoAddressForTheFailureOfAnEarlierTry) {

@@ -43,6 +43,14 @@ void ProxyRoute::SetAddressOf(const std::string& host, uint32_t ip) {
   looked_up_ = true;
 }
 
+bool ProxyRoute::LeaveAddress(const std::string& host, uint32_t ip) {
+  std::lock_guard hold(mutex_);
+  if (chosen_.host != host || chosen_.address.ip != ip) return false;
+  chosen_.address.ip = 0;
+  looked_up_ = false;
+  return true;
+}
+
 bool ProxyRoute::udp_usable() const {
   std::lock_guard hold(mutex_);
   return udp_usable_;

@@ -21,11 +21,13 @@ class ProxyRoute {
 
   // What HTTP and HTTPS pass; nothing when they go directly.
   std::optional<ProxySettings> ForHttp() const;
-  // The same for the own client, which needs the proxy's address: 0 while the name is looked up
-  // for the first time since the choice. Without one that client goes directly.
+  // The same for the own client, which needs the proxy's address: 0 until a look-up has ended.
+  // When that finds none, the client goes directly.
   std::optional<ProxySettings> ForOwnClient() const;
-  // What a look-up has found, or 0. Later ones that fail change nothing.
+  // What a look-up has found, or 0. After the first one, those that fail change nothing.
   void SetAddressOf(const std::string& host, uint32_t ip);
+  // For one where nobody answers. True when it was in use: the next look-up is a first one again.
+  bool LeaveAddress(const std::string& host, uint32_t ip);
 
   // False for a host that chose an HTTP proxy or the system's, also when there is none.
   bool udp_usable() const;
@@ -41,7 +43,7 @@ class ProxyRoute {
 
   mutable std::mutex mutex_;
   ProxySettings chosen_;
-  bool looked_up_ = false;  // since the choice
+  bool looked_up_ = false;
   bool udp_usable_ = true;
   bool relays_udp_ = false;
 };
