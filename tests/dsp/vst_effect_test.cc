@@ -267,6 +267,14 @@ TEST_F(VSTEffect, MayThrowAnything) {
   for (int i = 0; i < 3; ++i) EXPECT_EQ(Hear(kBlock, 1), std::vector<int16_t>(kBlock, 1000));
   effect_->throws_at = -1;
   EXPECT_EQ(Hear(kBlock, 1), std::vector<int16_t>(kBlock, 500));
+
+  // It is to be opened anew for a lower rate, but not for each block.
+  effect_->throws_at = kVstResume;
+  effect_->requests.clear();
+  for (int i = 0; i < 3; ++i) {
+    EXPECT_EQ(Hear(kBlock, 1, 22'050), std::vector<int16_t>(kBlock, 1000));
+  }
+  EXPECT_EQ(std::ranges::count(effect_->requests, kVstOpen), 1);
 }
 
 TEST_F(VSTEffect, ComesAndGoesWhileSoundPlays) {
