@@ -54,6 +54,14 @@ class CommandEngineTest : public testing::Test {
     EXPECT_TRUE(engine_.Enqueue(package));
     return result->get_future();
   }
+  // The same for the page of a host.
+  std::future<NetworkError> RequestUrl(uint64_t serial, const std::string& host, uint16_t port) {
+    auto package = std::make_shared<CommandPackage>();
+    package->serial = serial;
+    package->urlRequest.emplace().askedFor.url = "http://" + host + "/";
+    package->plan.Append({0, kByHttp | kUrlRequest, 60'000, host, "", port});
+    return SendWithCompletion(package);
+  }
 
   Servers servers_;
   Diagnostics diagnostics_{&servers_};
@@ -179,20 +187,13 @@ TEST_F(CommandEngineTest, LeavesTheAddressOfASilentProxyForTheNextOne) {
   while (!dns_.Lookup("two.addresses", &ip)) std::this_thread::yield();
   proxies_.Choose({kHttpProxy, L"two.addresses", proxy.port()});
   ASSERT_TRUE(http_.Start({.main_port = 0, .policy_port = 0}));
-  const auto get = [&](uint64_t serial) {
-    auto package = std::make_shared<CommandPackage>();
-    package->serial = serial;
-    package->urlRequest.emplace().askedFor.url = "http://name/";
-    package->plan.Append({0, kByHttp | kUrlRequest, 60'000, "name", "", 80});
-    return SendWithCompletion(package);
-  };
   // Both wait for the address, and learn together that nobody is there.
-  std::future<NetworkError> first = get(1);
-  std::future<NetworkError> second = get(2);
+  std::future<NetworkError> first = RequestUrl(1, "name", 80);
+  std::future<NetworkError> second = RequestUrl(2, "name", 80);
   proxies_.SetAddressOf("two.addresses", ip);
   EXPECT_EQ(first.get(), NetworkError::kHttpFailed);
   EXPECT_EQ(second.get(), NetworkError::kHttpFailed);
-  EXPECT_EQ(get(3).get(), NetworkError::kOk);
+  EXPECT_EQ(RequestUrl(3, "name", 80).get(), NetworkError::kOk);
 }
 
 TEST_F(CommandEngineTest, GoesDirectlyWhenTheProxyHasNoAddress) {
@@ -200,22 +201,15 @@ TEST_F(CommandEngineTest, GoesDirectlyWhenTheProxyHasNoAddress) {
   const test::ReservedPort nobody;
   proxies_.Choose({kHttpProxy, L"no.such.host", nobody.number()});
   ASSERT_TRUE(http_.Start({.main_port = 0, .policy_port = 0}));
-  const auto get = [&](uint64_t serial) {
-    auto package = std::make_shared<CommandPackage>();
-    package->serial = serial;
-    package->urlRequest.emplace().askedFor.url = "http://127.0.0.3/";
-    package->plan.Append({0, kByHttp | kUrlRequest, 60'000, "127.0.0.3", "", server.port()});
-    return SendWithCompletion(package);
-  };
-  auto waits = get(1);
+  std::future<NetworkError> waits = RequestUrl(1, "127.0.0.3", server.port());
   EXPECT_EQ(waits.wait_for(std::chrono::milliseconds(100)), std::future_status::timeout);
   proxies_.SetAddressOf("no.such.host", 0);
   EXPECT_EQ(waits.get(), NetworkError::kOk);
 
   // As that of a company's proxy at home.
   proxies_.SetAddressOf("no.such.host", zenmo::StringToSockAddr("127.0.0.2"));
-  EXPECT_EQ(get(2).get(), NetworkError::kHttpFailed);
-  EXPECT_EQ(get(3).get(), NetworkError::kOk);
+  EXPECT_EQ(RequestUrl(2, "127.0.0.3", server.port()).get(), NetworkError::kHttpFailed);
+  EXPECT_EQ(RequestUrl(3, "127.0.0.3", server.port()).get(), NetworkError::kOk);
 }
 
 TEST_F(CommandEngineTest, BlamesNoAddressForTheFailureOfAnEarlierTry) {
