@@ -115,7 +115,7 @@ void MixControl::SkipTo(int64_t frame) {
   if (next_frame_ && frame <= *next_frame_) return;
   EncodeVoiceAlone(voice_.Used());  // it waited for music in vain
   if (next_frame_) {
-    const int64_t missed = std::min<int64_t>(frame - *next_frame_, FramesOf(music_));
+    const int64_t missed = std::clamp<int64_t>(frame - *next_frame_, 0, FramesOf(music_));
     if (missed <= kSampleRate) {
       AppendVoice(Silence(missed));
     } else {

@@ -165,6 +165,19 @@ TEST_F(Recorders, RealTimeKeepsTheSongWholeAndStaysInStepThroughPauses) {
   EXPECT_GT(LevelFrom(take, 44100, 4.05, 2000), -15);
 }
 
+// As with a mono song, of which no music comes. The voice may be a little ahead of the song.
+TEST_F(Recorders, RealTimeGoesOnWithTheVoiceAloneAfterAPause) {
+  song_ = {.place = 10 * kSecond, .runs = true, .run = 1};
+  Create<MixControl>();
+  Sing(1, 44100);
+  recorder_->set_active(false);
+  song_->place -= kSecond / 50;
+  Sing(0.01, 44100);
+  recorder_->set_active(true);
+  Sing(1, 44100);
+  EXPECT_NEAR(StopAndDecode().size() / 88200.0, 2, 0.05);
+}
+
 TEST_F(Recorders, FileModeStaysInStepThroughPauses) {
   Create<FileMixControl>();
   SingWithPauses();

@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <cstdint>
 #include <cstdlib>
-#include <optional>
 #include <utility>
 
 #include "platform/graph/media_time.h"
@@ -21,23 +20,25 @@ class VoicePlacer {
   // beginning is to be left out. The first block after a pause of the recording `resumes`.
   int64_t Correct(int64_t end, int64_t length, const SongTime& song, bool resumes) {
     if (!song.runs) return -length;  // its place was sung already, or will be
-    if (song.run != std::exchange(run_, song.run) || resumes) {
-      settled_ = 0;
-      off_since_.reset();
-    }
+    if (song.run != std::exchange(run_, song.run) || resumes) settled_ = error_ = 0;
     settled_ += length;
 
     const int64_t error = song.place - end;
     const bool settles = settled_ <= kSettling;
     if (std::abs(error) <= (settles ? kTolerance : 2 * kTolerance)) {
-      off_since_.reset();
+      error_ = 0;
       return 0;
     }
-    if (!off_since_) off_since_ = song.place;
     // On a busy machine the voice comes late and then at once, and the song's clock stands and
-    // then jumps: both make up for it.
-    if (song.place - *off_since_ >= kPatience) settled_ = 0;
-    return settles ? std::max(error, -length) : 0;
+    // then jumps: both make up for it. Only an error that stays the same is a loss.
+    if (std::abs(error - error_) > kTolerance) {
+      error_ = error;
+      error_since_ = song.place;
+    }
+    if (song.place - error_since_ >= (error > 0 ? kPatience / 5 : kPatience)) settled_ = 0;
+    const int64_t correction = settles ? std::max(error, -length) : 0;
+    error_ -= correction;
+    return correction;
   }
 
  private:
@@ -46,8 +47,9 @@ class VoicePlacer {
   static constexpr int64_t kPatience = kUnitsPerSecond;
 
   int run_ = 0;
-  int64_t settled_ = 0;               // the voice since the last stop
-  std::optional<int64_t> off_since_;  // the song's place when the voice left its own
+  int64_t settled_ = 0;      // the voice since the last stop
+  int64_t error_ = 0;        // 0 while the voice is in its place
+  int64_t error_since_ = 0;  // a place of the song
 };
 
 }  // namespace playcore
