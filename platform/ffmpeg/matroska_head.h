@@ -33,7 +33,7 @@ struct MatroskaHead {
       head.Count(io, child);
       if (child.id == kSeekHead) seek_head = child;
     }
-    if (!is_arriving) head.CountBehind(io, child.data, seek_head, segment, file_end);
+    if (!is_arriving) head.CountBehind(io, child.data, seek_head, segment);
     return head;
   }
 
@@ -112,7 +112,7 @@ struct MatroskaHead {
   // What stands behind the first cluster, by the file's list of its parts. libavformat reads no
   // more of them either, and the cues only for a seek: few bytes of them aren't worth waiting for.
   void CountBehind(AVIOContext* io, int64_t cluster, const Element& seek_head,
-                   const Element& segment, int64_t file_end) {
+                   const Element& segment) {
     constexpr int64_t kFewCueBytes = 1 << 20;
     int parts_left = 64;
     ForEachChild(io, seek_head, kSeek, [&](const Element& seek) {
@@ -122,7 +122,7 @@ struct MatroskaHead {
                    [&](const Element& part) { place = ReadInteger(io, part); });
       const uint64_t size = segment.end - segment.data;
       const int64_t at = segment.data + static_cast<int64_t>(std::min(place, size));
-      if (at <= cluster || (id == kCues && file_end - at <= kFewCueBytes)) return;
+      if (at <= cluster || (id == kCues && segment.end - at <= kFewCueBytes)) return;
       if (parts_left-- > 0) Count(io, ReadElement(io, at, segment.end));
     });
   }
