@@ -1,5 +1,8 @@
 // The byte stream that every medium is read from: files, archive members,
 // discs, networks, and what a host hands in.
+//
+// A song that a host is still downloading belongs in OpenP2PStream. Through a
+// stream of this kind most formats play only once their end has arrived.
 #pragma once
 
 #include "platform/win32/unknown.h"
