@@ -8,11 +8,12 @@
 namespace playcore {
 namespace {
 
-// Nobody notices less, and the times of a file are seldom exact.
+// Nobody notices less.
 constexpr REFERENCE_TIME kShortestGap = kUnitsPerSecond / 25;
 // What seems longer is a jump of the times.
 constexpr REFERENCE_TIME kLongestGap = 60 * kUnitsPerSecond;
-// Between the end of a block and the time of the next.
+// Between the end of a block and the time of the next. Times may be rounded, or run a little
+// faster than the sound: that is no gap.
 constexpr REFERENCE_TIME kTolerance = kUnitsPerSecond / 100;
 
 }  // namespace
@@ -33,50 +34,49 @@ HRESULT GapFiller::SetMediaType(PinDirection direction, const MediaType* type) {
 
 // ---- The stream
 
-REFERENCE_TIME GapFiller::TimeOf(int64_t frames) const {
-  return begin_ + frames * kUnitsPerSecond / format_.sample_rate;
+REFERENCE_TIME GapFiller::DurationOf(int64_t frames) const {
+  return frames * kUnitsPerSecond / format_.sample_rate;
 }
 
 HRESULT GapFiller::NewSegment(REFERENCE_TIME start, REFERENCE_TIME stop, double rate) {
-  begin_ = frames_ = 0;
-  may_begin_anew_ = true;
-  waiting_.reset();
+  Restart();
+  end_ = 0;
   return TransInPlaceFilter::NewSegment(start, stop, rate);
 }
 
 HRESULT GapFiller::EndFlush() {
   {
     base::AutoLock hold(*streaming_lock());
-    may_begin_anew_ = true;
-    waiting_.reset();
+    Restart();
   }
   return TransInPlaceFilter::EndFlush();
 }
 
+void GapFiller::Restart() {
+  may_begin_anew_ = true;
+  missing_ = 0;
+  waiting_.reset();
+}
+
 HRESULT GapFiller::Transform(IMediaSample* sample) {
   const int bytes = sample->GetActualDataLength();
-  const int64_t frames = bytes / format_.frame_bytes();
   REFERENCE_TIME start, end;
-  if (FAILED(sample->GetTime(&start, &end))) start = waiting_ ? waiting_->end : TimeOf(frames_);
+  if (FAILED(sample->GetTime(&start, &end))) start = end_;
   start = std::clamp(start, -kLargestTime, kLargestTime);
-  if (std::exchange(may_begin_anew_, false) && sample->IsDiscontinuity() == S_OK) {
-    begin_ = start;
-    frames_ = 0;
-  }
+  if (std::exchange(may_begin_anew_, false) && sample->IsDiscontinuity() == S_OK) end_ = start;
+  const REFERENCE_TIME step = start - std::exchange(end_, start + DurationOf(FramesIn(bytes)));
+  const bool goes_on = std::abs(step) <= kTolerance;
   if (waiting_) {
-    const HRESULT result = SendWaiting(std::abs(start - waiting_->end) <= kTolerance);
+    const HRESULT result = SendWaiting(goes_on);
     if (result != S_OK) return result;
   }
-  const REFERENCE_TIME gap = start - TimeOf(frames_);
-  if (gap <= kShortestGap || gap > kLongestGap) {
-    frames_ += frames;
-    return S_OK;
-  }
+  if (!goes_on && std::abs(step) <= kLongestGap) missing_ += step;
+  if (missing_ <= kShortestGap) return S_OK;
+
   BYTE* data = nullptr;
   const HRESULT result = sample->GetPointer(&data);
   if (FAILED(result)) return result;
-  end = start + frames * kUnitsPerSecond / format_.sample_rate;
-  waiting_ = {start, end, {data, data + bytes}};
+  waiting_ = {start, {data, data + bytes}};
   return S_FALSE;
 }
 
@@ -87,35 +87,31 @@ HRESULT GapFiller::EndOfStream() {
 
 HRESULT GapFiller::SendWaiting(bool behind_gap) {
   const Block block = *std::exchange(waiting_, std::nullopt);
-  HRESULT result = S_OK;
   if (behind_gap) {
+    REFERENCE_TIME start = block.start - std::exchange(missing_, 0);
     // The picture goes on without sound while a slow stream brings the other side of the gap.
     REFERENCE_TIME now;
-    if (IsRunning() && SUCCEEDED(StreamTime(&now)) && now > TimeOf(frames_)) {
-      begin_ = std::min(now, block.start);
-      frames_ = 0;
-    }
-    const REFERENCE_TIME gap = block.start - TimeOf(frames_);
-    result = Send(gap * format_.sample_rate / kUnitsPerSecond, nullptr);
+    if (IsRunning() && SUCCEEDED(StreamTime(&now))) start = std::clamp(now, start, block.start);
+    const int64_t frames = (block.start - start) * format_.sample_rate / kUnitsPerSecond;
+    const HRESULT result = Send(start, frames, nullptr);
+    if (result != S_OK) return result;
   }
-  if (result != S_OK) return result;
-  return Send(std::ssize(block.pcm) / format_.frame_bytes(), block.pcm.data());
+  return Send(block.start, FramesIn(block.pcm.size()), block.pcm.data());
 }
 
-HRESULT GapFiller::Send(int64_t frames, const BYTE* pcm) {
+HRESULT GapFiller::Send(REFERENCE_TIME start, int64_t frames, const BYTE* pcm) {
   HRESULT result = S_OK;
-  while (frames > 0 && result == S_OK) {
+  for (int64_t sent = 0; sent < frames && result == S_OK;) {
     scoped_refptr<IMediaSample> sample;
     BYTE* target = nullptr;
     result = output()->GetDeliveryBuffer(sample.Receive());
     if (SUCCEEDED(result)) result = sample->GetPointer(&target);
     if (FAILED(result)) return result;
-    const int64_t count = std::min<int64_t>(frames, sample->GetSize() / format_.frame_bytes());
+    const int64_t count = std::min(frames - sent, FramesIn(sample->GetSize()));
     if (count == 0) return E_FAIL;
     const size_t bytes = count * format_.frame_bytes();
     if (pcm) {
-      std::memcpy(target, pcm, bytes);
-      pcm += bytes;
+      std::memcpy(target, pcm + sent * format_.frame_bytes(), bytes);
     } else {
       std::memset(target, format_.silence(), bytes);
     }
@@ -123,11 +119,11 @@ HRESULT GapFiller::Send(int64_t frames, const BYTE* pcm) {
     sample->SetMediaTime(nullptr, nullptr);
     sample->SetSyncPoint(TRUE);
     sample->SetPreroll(FALSE);
-    sample->SetDiscontinuity(frames_ == 0);  // the filters behind take this time over
-    const REFERENCE_TIME start = TimeOf(frames_), end = TimeOf(frames_ += count);
-    sample->SetTime(&start, &end);
+    // The filters behind take over where the silence begins.
+    sample->SetDiscontinuity(!pcm && sent == 0);
+    const REFERENCE_TIME first = start + DurationOf(sent), last = start + DurationOf(sent += count);
+    sample->SetTime(&first, &last);
     result = output()->Deliver(sample.get());
-    frames -= count;
   }
   return result;
 }

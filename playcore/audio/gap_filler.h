@@ -25,22 +25,23 @@ class GapFiller : public base_classes_port::TransInPlaceFilter {
 
  private:
   struct Block {
-    REFERENCE_TIME start, end;
+    REFERENCE_TIME start;
     std::vector<BYTE> pcm;
   };
 
-  // Of the sound that comes behind so many frames.
-  REFERENCE_TIME TimeOf(int64_t frames) const;
+  int64_t FramesIn(int64_t bytes) const { return bytes / format_.frame_bytes(); }
+  REFERENCE_TIME DurationOf(int64_t frames) const;
+  void Restart();
   HRESULT SendWaiting(bool behind_gap);
   // Silence without `pcm`.
-  HRESULT Send(int64_t frames, const BYTE* pcm);
+  HRESULT Send(REFERENCE_TIME start, int64_t frames, const BYTE* pcm);
 
   sound::PcmFormat format_;
 
   // The streaming thread's own.
-  REFERENCE_TIME begin_ = 0;
-  int64_t frames_ = 0;  // sent since then
+  REFERENCE_TIME end_ = 0;  // of the last sample, by its own time
   bool may_begin_anew_ = true;
+  REFERENCE_TIME missing_ = 0;  // in the gaps so far, without those that are filled
   // Seems to lie behind a gap. The next block tells: one alone may have a wrong time.
   std::optional<Block> waiting_;
 };
