@@ -187,11 +187,10 @@ HRESULT AudioSignalProcessingFilter::DeliverPiece(const BYTE* data, int bytes, i
   std::memcpy(target, data, *taken);
   piece->SetActualDataLength(*taken);
   piece->SetTime(&start, &end);
-  if (!manager_->ProcessSample(index_, piece.get())) {
-    result = DeliverSilence(std::exchange(waiting_, 0));
-  }
+  if (!manager_->ProcessSample(index_, piece.get())) result = DeliverWhatWaited();
   const int64_t ready = piece->GetActualDataLength() / frame_size;
   waiting_ += frames - ready;
+  KeepWhatWaits(data, *taken);
   piece->SetActualDataLength(static_cast<LONG>(std::min(ready, most) * frame_size));
   return result == S_OK ? Deliver(piece.get()) : result;
 }
@@ -201,22 +200,30 @@ bool AudioSignalProcessingFilter::IsWaiting(int64_t frames) {
   return frames > 0 && frames <= output()->current_type().Format<WAVEFORMATEX>()->nSamplesPerSec;
 }
 
-HRESULT AudioSignalProcessingFilter::DeliverSilence(int64_t frames) {
-  const WAVEFORMATEX& format = *output()->current_type().Format<WAVEFORMATEX>();
-  if (!IsWaiting(frames)) return S_OK;
+void AudioSignalProcessingFilter::KeepWhatWaits(const BYTE* data, int bytes) {
+  untouched_.insert(untouched_.end(), data, data + bytes);
+  const int64_t second = output()->current_type().Format<WAVEFORMATEX>()->nSamplesPerSec;
+  const size_t size = std::clamp<int64_t>(waiting_, 0, second) * OutputFrameSize();
+  untouched_.erase(untouched_.begin(), untouched_.end() - std::min(size, untouched_.size()));
+}
+
+HRESULT AudioSignalProcessingFilter::DeliverWhatWaited() {
   HRESULT result = S_OK;
-  while (frames > 0 && result == S_OK) {
+  const size_t size = IsWaiting(waiting_) ? untouched_.size() : 0;
+  for (size_t sent = 0; sent < size && result == S_OK;) {
     scoped_refptr<IMediaSample> piece;
     BYTE* target = nullptr;
     result = output()->GetDeliveryBuffer(piece.Receive());
     if (SUCCEEDED(result)) result = piece->GetPointer(&target);
-    if (FAILED(result)) return result;
-    const int64_t count = std::min<int64_t>(frames, piece->GetSize() / OutputFrameSize());
-    std::memset(target, SilentByte(format), count * OutputFrameSize());
-    piece->SetActualDataLength(static_cast<LONG>(count * OutputFrameSize()));
+    if (FAILED(result)) break;
+    const size_t room = piece->GetSize() / OutputFrameSize() * OutputFrameSize();
+    const size_t count = std::min(size - sent, room);
+    std::memcpy(target, &untouched_[sent], count);
+    piece->SetActualDataLength(static_cast<LONG>(count));
     result = Deliver(piece.get());
-    frames -= count;
+    sent += count;
   }
+  waiting_ = 0;
   return result;
 }
 

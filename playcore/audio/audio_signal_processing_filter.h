@@ -1,13 +1,14 @@
 // The filter between decoder and renderer that leads every block through the
 // ASPManager. It cuts decoded blocks into pieces that fit the renderer and
-// gives them gapless time stamps. Silence stands for what is lost with effects that are
-// taken away, so that sound and picture stay together.
+// gives them gapless time stamps. What waits in effects that are taken away is heard
+// without them, so that sound and picture stay together.
 //
 // Of all filters made with one manager only the newest processes; an older
 // graph that still plays passes its sound through untouched.
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "platform/graph/transform_filter.h"
 #include "playcore/audio/asp_manager.h"
@@ -46,7 +47,8 @@ class AudioSignalProcessingFilter : public base_classes_port::TransformFilter {
   // how much that was. Of what comes of it only `most` frames are heard.
   HRESULT DeliverPiece(const BYTE* data, int bytes, int* taken, int64_t most = INT32_MAX);
   bool IsWaiting(int64_t frames);
-  HRESULT DeliverSilence(int64_t frames);
+  void KeepWhatWaits(const BYTE* data, int bytes);
+  HRESULT DeliverWhatWaited();
   // Stamps it, too.
   HRESULT Deliver(IMediaSample* piece);
   int OutputFrameSize();
@@ -62,7 +64,8 @@ class AudioSignalProcessingFilter : public base_classes_port::TransformFilter {
   // from a new segment on.
   std::optional<REFERENCE_TIME> base_time_;
   int64_t frames_ = 0;
-  int64_t waiting_ = 0;  // frames that effects have taken and not given back
+  int64_t waiting_ = 0;          // frames that effects have taken and not given back
+  std::vector<BYTE> untouched_;  // the same as they came in, a second at most
 };
 
 }  // namespace playcore

@@ -90,7 +90,7 @@ struct Waiter : zenmo::Implements<IExternalDSPSet> {
   std::vector<int16_t> waiting;
 };
 
-TEST_F(AudioSignalProcessingFilterTest, SilenceStandsForWhatIsLostWithEffects) {
+TEST_F(AudioSignalProcessingFilterTest, LosesNoSoundWithEffects) {
   ASSERT_EQ(Connect(WaveType(WAVE_FORMAT_PCM, 1, 10000, 16)), S_OK);
   Run();
   source_->pin()->DeliverNewSegment(0, 100'000'000, 1);
@@ -110,7 +110,6 @@ TEST_F(AudioSignalProcessingFilterTest, SilenceStandsForWhatIsLostWithEffects) {
     const auto* samples = reinterpret_cast<const int16_t*>(piece.data.data());
     heard.insert(heard.end(), samples, samples + piece.data.size() / 2);
   }
-  std::fill_n(sent.begin() + 400, 100, 0);
   EXPECT_EQ(heard, sent);
 }
 
