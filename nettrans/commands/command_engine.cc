@@ -24,6 +24,11 @@ bool UploadFailed(const CommandPackage& package) {
   return !package.tickets.empty() && package.tickets.back()->upload_failed;
 }
 
+bool HasReachedNobody(const CommandPackage& package) {
+  return package.attempt.state == CommandAttempt::kSent && !package.tickets.empty() &&
+         !package.tickets.back()->connected;
+}
+
 // Of a package that nobody waits for.
 void TellEnd(const CommandPackage& package, int32_t status, const uint8_t* data, int32_t length) {
   if (package.serialResultFn) {
@@ -168,7 +173,7 @@ bool CommandEngine::CheckTimeout(CommandPackage* package) {
     CORE_LOG(INFO) << "serialID=" << package->serial << " commandid(" << package->commandID
                    << ") timeout in(" << package->timeoutMs << ")ms";
     diagnostics_->unanswered().NoteUnansweredTarget(*package);
-    ForgetSilentAddress(*package);
+    if (HasReachedNobody(*package)) PreferOtherAddress(*package);
     if (package->attempt.state == CommandAttempt::kSent) FailAttempt(package);
     FinishPackage(package, NetworkError::kTimedOut);
     return true;
@@ -238,10 +243,7 @@ bool CommandEngine::ResolveAttemptAddress(CommandPackage* package) {
 
 // False unless nobody was there at the address that was found for the attempt's name.
 bool CommandEngine::ForgetSilentAddress(const CommandPackage& package) {
-  if (package.attempt.state != CommandAttempt::kSent || package.tickets.empty() ||
-      package.tickets.back()->connected) {
-    return false;
-  }
+  if (!HasReachedNobody(package)) return false;
   if (package.proxy) {
     LeaveSilentProxy(package.proxy->host, package.proxy->address.ip);
     return false;
@@ -249,6 +251,16 @@ bool CommandEngine::ForgetSilentAddress(const CommandPackage& package) {
   if (package.hostName.empty()) return false;
   dns_->Forget(package.hostName, package.destServer.ip);
   return true;
+}
+
+// A short time limit also ends requests to a server that lives. To look its only address up again
+// would take from the next one's time.
+void CommandEngine::PreferOtherAddress(const CommandPackage& package) {
+  if (!package.proxy) return dns_->PutLast(package.hostName, package.destServer.ip);
+  const std::string& host = package.proxy->host;
+  dns_->PutLast(host, package.proxy->address.ip);
+  uint32_t next;
+  if (dns_->Lookup(host, &next)) http_->proxies().SetAddressOf(host, next);
 }
 
 void CommandEngine::LeaveSilentProxy(const std::string& host, uint32_t ip) {

@@ -99,6 +99,7 @@ class CommandEngine {
   void RunAttempt(CommandPackage* package);
   bool ResolveAttemptAddress(CommandPackage* package);
   bool ForgetSilentAddress(const CommandPackage& package);
+  void PreferOtherAddress(const CommandPackage& package);
   void LeaveSilentProxy(const std::string& host, uint32_t ip);
   bool TryNextAddress(CommandPackage* package, const RecvPackage& message);
   void SendPackage(CommandPackage* package);

@@ -21,6 +21,18 @@ using zenmo::NetworkError;
 const Bytes kPayload = {3, 0, 1, 2};
 const uint32_t kRelay = zenmo::StringToSockAddr("127.0.0.9");
 
+// At 127.0.0.2. Its queue is full, so that callers connect for as long as it lives.
+struct BusyServer {
+  BusyServer() {
+    listen(listener.get(), 0);
+    queued = test::TcpConnection::Connect(port.number(), "127.0.0.2");
+  }
+
+  const test::ReservedPort port;
+  const base::ScopedFD listener = test::TcpConnection::Listen(port.number(), "127.0.0.2");
+  std::optional<test::TcpConnection> queued;
+};
+
 class CommandEngineTest : public testing::Test {
  protected:
   void SetUp() override {
@@ -67,9 +79,10 @@ class CommandEngineTest : public testing::Test {
   Diagnostics diagnostics_{&servers_};
   ProxyRoute proxies_;
   AsyncDns dns_{[](const std::string& host) {
-    if (host != "two.addresses") return AsyncDns::Addresses();
-    return AsyncDns::Addresses{zenmo::StringToSockAddr("127.0.0.2"),
-                               zenmo::StringToSockAddr("127.0.0.3")};
+    AsyncDns::Addresses addresses;
+    if (host.ends_with(".addresses")) addresses.push_back(zenmo::StringToSockAddr("127.0.0.2"));
+    if (host == "two.addresses") addresses.push_back(zenmo::StringToSockAddr("127.0.0.3"));
+    return addresses;
   }};
   UdpClient udp_{[this](RecvPackage message) {
     if (!engine_.HandleReply(message)) engine_.QueueReceived(std::move(message));
@@ -180,6 +193,26 @@ TEST_F(CommandEngineTest, TriesTheOtherAddressOfANameAndRemembersWhichWorked) {
   }
 }
 
+TEST_F(CommandEngineTest, TurnsFromASlowAddressOnlyToAnother) {
+  const BusyServer slow;
+  ASSERT_TRUE(http_.Start({.main_port = 0, .policy_port = 0}));
+  for (const auto& [host, next] :
+       {std::pair{"two.addresses", "127.0.0.3"}, {"one.addresses", "127.0.0.2"}}) {
+    SCOPED_TRACE(host);
+    uint32_t ip = 0;
+    dns_.Prefetch(host);
+    while (!dns_.Lookup(host, &ip)) std::this_thread::yield();
+    auto package = std::make_shared<CommandPackage>();
+    package->serial = 1;
+    package->timeoutMs = 500;
+    package->urlRequest.emplace().askedFor.url = "http://name/";
+    package->plan.Append({0, kByHttp | kUrlRequest, 60'000, host, "", slow.port.number()});
+    EXPECT_EQ(SendWithCompletion(package).get(), NetworkError::kTimedOut);
+    EXPECT_TRUE(dns_.Lookup(host, &ip));
+    EXPECT_EQ(ip, zenmo::StringToSockAddr(next));
+  }
+}
+
 TEST_F(CommandEngineTest, LeavesTheAddressOfASilentProxyForTheNextOne) {
   test::ScriptedServer proxy(test::HttpAnswer(200, "page"), "127.0.0.3");
   dns_.Prefetch("two.addresses");
@@ -218,18 +251,14 @@ TEST_F(CommandEngineTest, BlamesNoAddressForTheFailureOfAnEarlierTry) {
     next_try_runs.get_future().wait();
     return test::ScriptedServer::kClose;
   });
-  // The next one connects for as long as this queue is full.
-  const test::ReservedPort port;
-  const base::ScopedFD busy = test::TcpConnection::Listen(port.number(), "127.0.0.2");
-  listen(busy.get(), 0);
-  const auto queued = test::TcpConnection::Connect(port.number(), "127.0.0.2");
-
+  const BusyServer second;
   ASSERT_TRUE(http_.Start({.main_port = 0, .policy_port = 0}));
   auto package = std::make_shared<CommandPackage>();
   package->serial = 1;
   package->data = kPayload;
   package->plan.Append({0, kByHttp | kFramedCommand, 100, "127.0.0.1", "", first.port()});
-  package->plan.Append({0, kByHttp | kFramedCommand, 60'000, "two.addresses", "", port.number()});
+  package->plan.Append(
+      {0, kByHttp | kFramedCommand, 60'000, "two.addresses", "", second.port.number()});
   auto result = SendWithCompletion(package);
   uint32_t ip = 0;
   while (!dns_.Lookup("two.addresses", &ip) || http_.connecting_count() == 0) {

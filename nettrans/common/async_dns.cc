@@ -124,6 +124,14 @@ void AsyncDns::Forget(const std::string& host, uint32_t ip) {
   if (found->second.addresses.empty()) state_->cache.erase(found);
 }
 
+void AsyncDns::PutLast(const std::string& host, uint32_t ip) {
+  std::lock_guard hold(state_->mutex);
+  auto found = state_->cache.find(host);
+  if (found == state_->cache.end()) return;
+  std::ranges::stable_partition(found->second.addresses,
+                                [ip](uint32_t other) { return other != ip; });
+}
+
 void AsyncDns::Prefetch(const std::string& host) {
   uint32_t ignored;
   if (!Lookup(host, &ignored) && !IsLookingUp(host)) Start(host, nullptr);

@@ -39,6 +39,8 @@ class AsyncDns {
   // For an address where nobody answers: the next one of the name, if there is one, takes its
   // place, and keeps it in later answers.
   void Forget(const std::string& host, uint32_t ip);
+  // For one that may only be slow: it stays, behind the name's others.
+  void PutLast(const std::string& host, uint32_t ip);
 
   // Sees to it that Lookup will know the name, if there is an answer at all.
   void Prefetch(const std::string& host);

@@ -55,7 +55,8 @@ struct INetwork : IUnknown {
   virtual void GetProxy(zenmo_network::TProxy* proxy) = 0;
   // For all that is sent from now on. False for the proxy in force, and for type 1, which is
   // taken nevertheless. HTTP goes directly with type 1, as without a proxy. So does the core's own
-  // client when the proxy's name has no address; until that is known its requests wait.
+  // client when the proxy's name has no address; until that is known its requests wait, but posts
+  // go directly.
   virtual bool SetProxy(const zenmo_network::TProxy& proxy) = 0;
   virtual void SetForceTransfer(bool force) = 0;
   // 1 when the proxy works, else -1. Waits for its answer.
