@@ -32,8 +32,8 @@ inline constexpr wchar_t kTransferMutex[] = L"MUTEX_ZENMO_KELO_2017_TRANS";
 // Held by a host. While it is taken, a service that starts waits for the running one to end, and
 // replaces one that hangs; see SingleInstanceGuard.
 inline constexpr wchar_t kMainFormMutex[] = L"MUTEX_ZENMO_KELO_2017_MAINFORM";
-// Held by a host that is closing. While only this one is taken, the running service is replaced
-// after 5 s, whether it hangs or not.
+// Held by a host that is closing. While only this one is taken, a service that starts replaces the
+// running one after 5 s, whether that hangs or not.
 inline constexpr wchar_t kDestroyMutex[] = L"MUTEX_ZENMO_KELO_2017_DESTROY";
 
 // The channel where a service waits for hosts, by its process id.

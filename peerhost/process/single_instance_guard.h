@@ -9,7 +9,7 @@
 //                                                    other service
 //   taken            free            free            gives up
 //
-// An ended service frees the transfer mutex. While it isn't, the other two are looked at again.
+// An ended service frees the transfer mutex. While it is taken, the other two are looked at again.
 #pragma once
 
 #include "platform/win32/named_mutex.h"
