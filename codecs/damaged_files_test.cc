@@ -391,9 +391,9 @@ TEST(MediaFile, GoesOnFromSongToSongOfAnOggRadio) {
     SCOPED_TRACE(codec);
     std::string radio;
     for (const char* start : {"30", "0", "0", "0"}) {  // the first one is joined
-      radio += WithEmptyPacket(test::ReadFile(
-          test::MakeMedia("radio.ogg", "-f lavfi -i anoisesrc=r=48000:a=0.1:d=2 -c:a " + codec +
-                                           " -page_duration 100000 -output_ts_offset " + start)));
+      radio += WithEmptyPacket(test::ReadFile(test::MakeMedia(
+          "radio.ogg", "-f lavfi -i anoisesrc=r=48000:a=0.1:seed=1:d=2 -c:a " + codec +
+                           " -page_duration 100000 -output_ts_offset " + start)));
     }
     const auto stream = zenmo::Make<ArrivingBytes>(radio, radio.size() - 1);
     const auto file = MediaFile::Open(stream);
@@ -405,8 +405,24 @@ TEST(MediaFile, GoesOnFromSongToSongOfAnOggRadio) {
     file->Seek(50'000'000);
     while (file->Read()->end < 50'000'000) continue;
     stream->kept_from = 1;
-    file->Seek(40'000'000);
-    EXPECT_NEAR(ReadToEnd(file.get()), 70'000'000, 1'000'000);
+    file->Seek(45'000'000);
+    EXPECT_NEAR(ReadToEnd(file.get()), 75'000'000, 1'000'000);
+  }
+}
+
+TEST(MediaFile, KeepsTheTimesOfADownloadBehindAHole) {
+  for (const std::string codec : {"libvorbis", "libopus", "flac"}) {
+    SCOPED_TRACE(codec);
+    std::string song = test::ReadFile(test::MakeMedia(
+        "hole.ogg",
+        "-f lavfi -i anoisesrc=r=48000:a=0.1:seed=1:d=12 -page_duration 100000 -c:a " + codec));
+    const size_t hole = song.find("OggS", song.size() * 6 / 12);
+    song.erase(hole, song.find("OggS", song.size() * 9 / 12) - hole);
+    const auto file = MediaFile::Open(zenmo::Make<ArrivingBytes>(song, song.size()));
+    ASSERT_TRUE(file);
+    int64_t end = 0;
+    while (const auto packet = file->Read()) end = packet->end;
+    EXPECT_NEAR(end, 120'000'000, 1'000'000);
   }
 }
 

@@ -32,6 +32,7 @@ constexpr int64_t kQuicklyRead = 64 << 20;
 constexpr int64_t kPreroll = 1'000'000;
 constexpr int64_t kOggPreroll = 10'000'000;
 constexpr int64_t kLargestOggPage = 65'307;
+constexpr int64_t kLongestFlacPage = 50'000'000;  // at 100 kb/s
 
 // In a row, before a file counts as unreadable.
 constexpr int kMostDamagedPackets = 20;
@@ -229,9 +230,13 @@ bool MediaFile::ReadFrame(AVPacket* data) {
 }
 
 bool MediaFile::IsJump(const Track& track, int64_t told) const {
+  if (!arriving_ || !IsOgg() || !track.told) return false;
   // Behind a seek the first pages may tell wrong times.
-  const bool is_settled = track.told && *track.told >= sought_;
-  return arriving_ && IsOgg() && is_settled && std::abs(told - track.end) > kUnitsPerSecond;
+  if (told < track.end - kUnitsPerSecond) return *track.told >= sought_;
+  // Behind the first page a gap is a hole in the data, and the times are right.
+  const bool is_first_page = sought_ == 0 && track.end < kLongestFlacPage &&
+                             track.stream->codecpar->codec_id == AV_CODEC_ID_FLAC;
+  return is_first_page && told > track.end + kUnitsPerSecond;
 }
 
 std::optional<MediaFile::Packet> MediaFile::Read() {
@@ -321,8 +326,12 @@ bool MediaFile::HasBeginning() {
 }
 
 void MediaFile::GoOnAt(int64_t position) {
-  sought_ = 0;
-  for (Track& track : tracks_) track.told = track.end = position;
+  const int64_t later = position - tracks_[0].end;
+  origin_ -= later;
+  for (Track& track : tracks_) {
+    track.end += later;
+    track.told.reset();
+  }
 }
 
 bool MediaFile::Search(int64_t position) {

@@ -86,13 +86,13 @@ class MediaFile {
   bool ReadFrame(AVPacket* data);
   bool LoadNextEntry();
   bool IsOgg() const { return demuxer_ && container() == std::string_view("ogg"); }
-  // Whether the times of an arriving Ogg stream jump there. Each song of a radio begins at 0
-  // again, and so does the first page of FLAC that is joined in mid-song.
+  // Whether the song goes on there though the times jump. In an arriving Ogg stream each song of a
+  // radio begins at 0 again, and so does the first page of FLAC that is joined in mid-song.
   bool IsJump(const Track& track, int64_t told) const;
   int64_t OggPreroll() const;
   // A download drops what lies far behind.
   bool HasBeginning();
-  // Without a seek: what comes next is taken for what belongs there.
+  // Without a seek: what comes next counts from there.
   void GoOnAt(int64_t position);
   // In the index or in the data. False when the position wasn't found.
   bool Search(int64_t position);
