@@ -94,7 +94,8 @@ class HttpClient {
   // The client's thread's, while there is one.
   base::MessageLoop* loop_ = nullptr;
   HttpConnection::Context context_;
-  uint64_t last_key_ = 0;
+  // Far from the serials of commands: INetwork::CancelCommand takes either.
+  uint64_t last_key_ = uint64_t{1} << 62;
   std::unique_ptr<TcpListener> main_listener_;
   std::unique_ptr<TcpListener> policy_listener_;
   std::map<uint64_t, Entry> connections_;

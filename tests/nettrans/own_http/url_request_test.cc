@@ -260,6 +260,8 @@ TEST(UrlRequest, IsCancelledByItsReceiverAlone) {
   host.network->NonblockingHttpRequest(endless.Url(), true, false, {}, {}, "", nullptr, -1,
                                        other.get(), 0, nullptr);
   WaitUntil([&] { return pieces > 0; });
+  // As a host that numbers its commands itself, and they have ended.
+  for (uint64_t serial = 1; serial <= 10; ++serial) host.network->CancelCommand(serial);
 
   const auto receiver = zenmo::Make<zenmo::RequestOptions>();
   receiver->Copy({.on_data = [&](int32_t, const uint8_t*, int32_t, int32_t, uint64_t key) {
