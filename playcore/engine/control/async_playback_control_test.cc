@@ -290,10 +290,15 @@ TEST(AsyncPlaybackControl, GoesOnAtItsPlaceWhenTheSoundServerIsRestarted) {
 TEST_F(LostDeviceTest, SeldomTriesADeviceThatStaysAway) {
   device_->error = sound::kDeviceLost;
   events_.TakeUpTo("failure");
-  std::this_thread::sleep_for(std::chrono::milliseconds(1200));
-  const int before = listener_->failures;
-  std::this_thread::sleep_for(std::chrono::seconds(1));
-  EXPECT_LE(listener_->failures, before + 20);
+  const auto wait_for_more = [this](int attempts) {
+    const int end = listener_->failures + attempts;
+    while (listener_->failures < end) std::this_thread::yield();
+  };
+  const base::TimeTicks lost = base::TimeTicks::Now();
+  while (base::TimeTicks::Now() - lost < base::TimeDelta::FromSeconds(1)) wait_for_more(1);
+  const base::TimeTicks start = base::TimeTicks::Now();
+  wait_for_more(4);
+  EXPECT_GT((base::TimeTicks::Now() - start).InSecondsF(), 0.3);
 }
 
 TEST_F(LostDeviceTest, StaysPausedWhenTheDeviceIsBack) {

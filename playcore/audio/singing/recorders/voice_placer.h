@@ -25,17 +25,18 @@ class VoicePlacer {
 
     const int64_t error = song.place - end;
     const bool settles = settled_ <= kSettling;
-    if (std::abs(error) <= (settles ? kTolerance : 2 * kTolerance)) {
+    const int64_t tolerance = settles ? kTolerance : 2 * kTolerance;
+    if (std::abs(error) <= tolerance) {
       error_ = 0;
       return 0;
     }
     // On a busy machine the voice comes late and then at once, and the song's clock stands and
-    // then jumps: both make up for it. Only an error that stays the same is a loss.
-    if (std::abs(error - error_) > kTolerance) {
+    // then jumps: both make up for it. Only an error that stays the same needs a correction.
+    if (std::abs(error - error_) > tolerance) {
       error_ = error;
       error_since_ = song.place;
     }
-    if (song.place - error_since_ >= (error > 0 ? kPatience / 5 : kPatience)) settled_ = 0;
+    if (song.place - error_since_ >= kPatience) settled_ = 0;
     const int64_t correction = settles ? std::max(error, -length) : 0;
     error_ -= correction;
     return correction;
@@ -44,7 +45,7 @@ class VoicePlacer {
  private:
   static constexpr int64_t kTolerance = kUnitsPerSecond / 50;
   static constexpr int64_t kSettling = 3 * kUnitsPerSecond / 10;
-  static constexpr int64_t kPatience = kUnitsPerSecond;
+  static constexpr int64_t kPatience = kUnitsPerSecond / 5;
 
   int run_ = 0;
   int64_t settled_ = 0;      // the voice since the last stop

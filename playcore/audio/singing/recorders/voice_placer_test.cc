@@ -67,7 +67,7 @@ TEST(VoicePlacer, CorrectsOnlyWhatStaysWrong) {
        {500, 0}},
       {"the song's clock is late", {{1000, 1000}, {900, 0}, {0, 900}, {3000, 3000}}, {0, 0}},
       {"the song has stood still, and 20 ms don't matter",
-       {{1000, 1000}, {900, 0}, {2000, 2000}},
+       {{1000, 1000}, {900, 0}, {1200, 1200}},
        {0, 880}},
       {"the same before a seek back", {{1000, 1000}, {500, 0}, {3000, 3000, -90'000}}, {0, 480}},
   };
