@@ -116,7 +116,7 @@ void MixControl::SkipTo(int64_t frame) {
   EncodeVoiceAlone(voice_.Used());  // it waited for music in vain
   if (next_frame_) {
     const int64_t missed = std::clamp<int64_t>(frame - *next_frame_, 0, FramesOf(music_));
-    if (missed <= kSampleRate) {
+    if (missed <= kMostKept) {
       AppendVoice(Silence(missed));
     } else {
       DropMusic(static_cast<int>(missed) * StereoBlock::kFrameBytes);

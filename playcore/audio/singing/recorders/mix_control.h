@@ -17,8 +17,8 @@ namespace playcore {
 //
 // Music comes before it is heard, up to a second. A recording that begins in mid-song so
 // has the voice alone until the listener has got to the first block. What the song plays while
-// the recording is paused isn't in the file, unless that is less than a second: a song that is
-// paused, too, fades on for so long.
+// the recording is paused isn't in the file, unless that is two seconds at most: a song that is
+// paused, too, fades on, and the host may pause or resume the two a little apart.
 class MixControl final : public IMixControl {
  public:
   // Null, with the reason in errno, when the file or the encoder can't be opened.
@@ -37,6 +37,7 @@ class MixControl final : public IMixControl {
 
  private:
   static constexpr int kSampleRate = 44100;
+  static constexpr int kMostKept = 2 * kSampleRate;  // frames of music from a pause
   static constexpr int kBufferBytes = 15 * kSampleRate * StereoBlock::kFrameBytes;
 
   MixControl(base::FilePath path, scoped_refptr<Encoder> encoder, GetSongTime get_song_time,
@@ -50,7 +51,7 @@ class MixControl final : public IMixControl {
   void AddVoice(const Voice& voice);
   void AppendVoice(std::span<const int16_t> samples);
   void BringToItsPlace(const Voice& voice);
-  // Goes on at this frame of the song. Without the music before it, if that is more than a second.
+  // Goes on at this frame of the song. Without the music before it, if that is more than kMostKept.
   void SkipTo(int64_t frame);
   void AddMusic(const StereoBlock& block, int64_t place, int64_t lead);
   void DropMusic(int bytes);

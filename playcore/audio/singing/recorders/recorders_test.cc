@@ -102,8 +102,8 @@ TEST_F(Recorders, RealTimeKeepsAllOfSlowRatesAndDropsBothWhilePaused) {
   Play(2, 22050, 440);
   Sing(2, 16000);
   recorder_->set_active(false);
-  Play(2, 44100, 700);
-  Sing(2, 16000);
+  Play(3, 44100, 700);
+  Sing(3, 16000);
   recorder_->set_active(true);
   const Samples mono(44100, 9999);
   EXPECT_EQ(recorder_->Receive(mono.data(), 44100, 2, 1, 44100, 0), 44100);
