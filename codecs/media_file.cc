@@ -137,6 +137,7 @@ bool MediaFile::Load(size_t entry) {
     }
   }
   origin_ -= entries_[entry].start;
+  if (drops_pictures_) DropPictures();  // the song still begins with them
   return !tracks_.empty();
 }
 
@@ -150,7 +151,7 @@ std::optional<MediaFile::Track> MediaFile::FindVideoTrack() const {
 }
 
 void MediaFile::DropPictures() {
-  pictures_ = Pictures::kWithout;
+  drops_pictures_ = true;
   if (tracks_.empty() || !tracks_.back().video_type) return;
   tracks_.back().stream->discard = AVDISCARD_ALL;
   tracks_.pop_back();
@@ -326,6 +327,7 @@ bool MediaFile::HasBeginning() {
 }
 
 void MediaFile::GoOnAt(int64_t position) {
+  sought_ = 0;
   const int64_t later = position - tracks_[0].end;
   origin_ -= later;
   for (Track& track : tracks_) {

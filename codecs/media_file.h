@@ -105,7 +105,8 @@ class MediaFile {
 
   const scoped_refptr<ISourceStream> stream_;
   const std::unique_ptr<ArrivingInput> arriving_;  // null for a stream that never waits
-  Pictures pictures_;
+  const Pictures pictures_;
+  bool drops_pictures_ = false;
   std::vector<Entry> entries_ = {{0, 0}};  // those that have been met
   size_t entry_ = 0;
   std::unique_ptr<AsfInput> asf_;  // null for other formats

@@ -216,10 +216,10 @@ TEST(DecoderEx, CountsFromTheFirstSoundOfAFilm) {
         "-f lavfi -i testsrc2=s=64x48:r=25:d=6 -itsoffset 1.5 -f lavfi -i sine=r=44100:d=4 "
         "-c:v libx264 -c:a aac -ac 2"));
     ASSERT_TRUE(decoder);
-    ASSERT_TRUE(decoder->Seek(30'000'000));
-    EXPECT_NEAR(ReadAll(decoder.get()).size() / 4.0, 1 * 44100, 2 * 1152);
-    ASSERT_TRUE(decoder->Seek(0));
-    EXPECT_NEAR(ReadAll(decoder.get()).size() / 4.0, 4 * 44100, 2 * 1152);
+    for (const int second : {3, 0, 2}) {
+      ASSERT_TRUE(decoder->Seek(second * 10'000'000));
+      EXPECT_NEAR(ReadAll(decoder.get()).size() / 4.0, (4 - second) * 44100, 2 * 1152);
+    }
   }
 }
 
