@@ -80,7 +80,7 @@ TEST(Archive, LetsASheetStandInForItsAudio) {
         {"A.log", "log"}},
        "3:1.wav:0=00001000 4:2.wav:0=00002000 5:3.wav:0=00003000 6:A.log:0=log "},
       {"one file that is named for each track",
-       {{"A.cue", "FILE A.wav\nTRACK 1\nTITLE one\nFILE A.wav\nTRACK 2\nTITLE two\n"},
+       {{"A.cue", "FILE A.wav\nTRACK 1\nTITLE one\nFILE A.WAV\nTRACK 2\nTITLE two\n"},
         {"A.wav", "00005000"}},
        "0:one:5000=00005000 1:two:-1=00005000 "},
       {"texts and archives", {{"a.NFO", "1"}, {"a.info", "1"}, {"a.diz", "1"}, {"a.Rar", "1"}}, ""},

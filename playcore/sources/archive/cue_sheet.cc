@@ -122,8 +122,8 @@ void CueSheet::HandleKeyword(Keyword keyword, std::wstring_view rest) {
 }
 
 void CueSheet::HandleFile(const std::wstring& name) {
-  if (!after_file_) first_file_ = name;
-  names_several_files_ |= name != first_file_;
+  if (!after_file_) first_file_ = base::ToLowerASCII(name);
+  names_several_files_ |= base::ToLowerASCII(name) != first_file_;
   after_file_ = true;
   file_has_track_ = false;
   (current().file.empty() ? current() : album_).file = name;
