@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 namespace playcore {
 
@@ -10,7 +11,7 @@ LONG DeliveryBufferSize(const PcmFormat& format) {
   return size > INT32_MAX ? 0 : static_cast<LONG>(size);
 }
 
-HRESULT PcmSender::StartWith(IMediaSample* first) {
+HRESULT PcmSender::StartWith(IMediaSample* first, int earlier_frames) {
   REFERENCE_TIME time, end;
   const HRESULT result = first->GetTime(&time, &end);
   if (FAILED(result)) return result;
@@ -18,9 +19,9 @@ HRESULT PcmSender::StartWith(IMediaSample* first) {
   // later one, and the mark of the first packet is lost. Ordinary playback, to which a
   // voice was sung, has that sound at the start of the segment.
   if (first->IsDiscontinuity() != S_OK) time = std::min<REFERENCE_TIME>(time, 0);
-  started_ = true;
+  started_ = is_first_ = true;
   start_ = std::clamp(time, -kLargestTime, kLargestTime);
-  frames_ = 0;
+  frames_ = -earlier_frames;
   return S_OK;
 }
 
@@ -42,7 +43,7 @@ HRESULT PcmSender::Send(base_classes_port::BaseOutputPin* pin, std::span<const u
     std::memcpy(target, pcm.data(), frames * frame_bytes);
     pcm = pcm.subspan(frames * frame_bytes);
     sample->SetActualDataLength(static_cast<LONG>(frames * frame_bytes));
-    sample->SetDiscontinuity(marks_ == Marks::kAll || frames_ == 0);
+    sample->SetDiscontinuity(std::exchange(is_first_, false) || marks_ == Marks::kAll);
     const REFERENCE_TIME start = now();
     frames_ += frames;
     const REFERENCE_TIME end = now();

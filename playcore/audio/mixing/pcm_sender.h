@@ -20,8 +20,9 @@ class PcmSender {
   enum class Marks { kFirst, kAll };
   explicit PcmSender(Marks marks) : marks_(marks) {}
 
-  // Times go on from the first sample of a segment. Fails when that has none.
-  HRESULT StartWith(IMediaSample* first);
+  // Times go on from the first sample of a segment, before which so many earlier frames
+  // are still to come. Fails when that has none.
+  HRESULT StartWith(IMediaSample* first, int earlier_frames = 0);
   // May be 0, and negative after a seek.
   REFERENCE_TIME start() const { return start_; }
   // The time is unknown until the next StartWith.
@@ -34,6 +35,7 @@ class PcmSender {
  private:
   const Marks marks_;
   bool started_ = false;
+  bool is_first_ = false;  // the next sample
   // Times are worked out from the count: a sum of rounded durations would drift.
   REFERENCE_TIME start_ = 0;
   int64_t frames_ = 0;

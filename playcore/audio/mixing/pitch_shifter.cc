@@ -66,6 +66,11 @@ void PitchShifter::Clear() {
   held_frames_ = 0;
 }
 
+int PitchShifter::held_frames() {
+  base::AutoLock hold(lock_);
+  return held_frames_;
+}
+
 void PitchShifter::Configure(const PcmFormat& format) {
   if (!sound_touch_) {
     sound_touch_ = std::make_unique<soundtouch::SoundTouch>();

@@ -33,6 +33,7 @@ class PitchShifter {
   std::span<const uint8_t> Drain();
   // Drops them instead.
   void Clear();
+  int held_frames();
 
  private:
   // Under the lock.

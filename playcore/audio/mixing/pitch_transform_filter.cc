@@ -46,8 +46,12 @@ HRESULT PitchTransformFilter::Receive(IMediaSample* sample) {
   if (!sample) return E_POINTER;
   const LONG length = sample->GetActualDataLength();
   if (length <= 0) return S_OK;
-  HRESULT result = sender_.started() ? S_OK : sender_.StartWith(sample);
-  if (FAILED(result)) return result;
+  HRESULT result = S_OK;
+  // Behind a gap, or on a film's other track, the times go on elsewhere.
+  if (!sender_.started() || sample->IsDiscontinuity() == S_OK) {
+    result = sender_.StartWith(sample, shifter_.held_frames());
+  }
+  if (!sender_.started()) return result;
   const PcmFormat format = PcmFormatOf(input()->current_type());
   if (format.frame_bytes() == 0) return E_FAIL;
   BYTE* data = nullptr;

@@ -5,6 +5,7 @@
 #include "common/pcm_conversion.h"
 #include "playcore/audio/mixing/testing/filtered_wave.h"
 #include "playcore/audio/mixing/testing/mix_sounds.h"
+#include "playcore/audio/testing/filter_test.h"
 #include "playcore/audio/testing/test_tones.h"
 #include "tests/support/media.h"
 
@@ -64,6 +65,32 @@ TEST(PitchTransformFilter, BeginsEachSegmentEmpty) {
   const std::string first = graph.Pcm();
   EXPECT_TRUE(graph.Pcm(kUnitsPerSecond) == std::string(4 * 44100, 0));
   EXPECT_EQ(graph.Pcm().size(), first.size());
+}
+
+class PitchInFilms : public FilterTest {
+ protected:
+  PitchInFilms() : FilterTest(Filter(30)) {}
+};
+
+// So sound and picture stay together behind a gap, and on the film's other track.
+TEST_F(PitchInFilms, GoesOnAtTheTimeOfADiscontinuity) {
+  ASSERT_EQ(Connect(WaveType(WAVE_FORMAT_PCM, 1, 8000, 16)), S_OK);
+  Run();
+  const std::vector<int16_t> second(8000, 1);
+  Send(second, 0, true);
+  Send(second, 10 * kUnitsPerSecond, true);
+  source_->pin()->DeliverEndOfStream();
+  size_t bytes = 0;
+  std::vector<REFERENCE_TIME> jumps;
+  for (const Piece& piece : pieces()) {
+    bytes += piece.data.size();
+    if (piece.discontinuity) jumps.push_back(piece.start);
+  }
+  EXPECT_EQ(bytes, 4 * 8000u);
+  ASSERT_EQ(jumps.size(), 2u);
+  EXPECT_EQ(jumps[0], 0);
+  EXPECT_LT(jumps[1], 10 * kUnitsPerSecond);  // what the filter still held comes first
+  EXPECT_EQ(pieces().back().end, 11 * kUnitsPerSecond);
 }
 
 // All frames that a shifter gives for a stream of one block.
