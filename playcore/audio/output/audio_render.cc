@@ -162,6 +162,7 @@ HRESULT AudioRender::BeginFlush() {
 
 HRESULT AudioRender::EndFlush() {
   if (const auto output = output_.Get()) output->Reset();
+  first_sample_ = true;
   return BaseRenderer::EndFlush();
 }
 

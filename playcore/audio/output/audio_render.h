@@ -76,7 +76,7 @@ class AudioRender : public zenmo::ImplementsOn<base_classes_port::BaseRenderer, 
   const int device_;
   SharedSlot<std::shared_ptr<IOutput>> output_;  // null while unconnected
   Format format_;
-  std::atomic<bool> first_sample_{true};  // of a segment
+  std::atomic<bool> first_sample_{true};  // of a segment, or behind a flush
 
   base::Lock clock_lock_;
   scoped_refptr<base_classes_port::BaseReferenceClock> clock_;

@@ -15,6 +15,7 @@
 #include "platform/sound/testing/test_playback.h"
 #include "platform/sound/wav_file_device.h"
 #include "playcore/audio/audio_signal_processing_filter.h"
+#include "playcore/audio/testing/filter_test.h"
 
 namespace playcore {
 namespace {
@@ -135,6 +136,33 @@ TEST_F(AudioRenderTest, StopAndSeekForgetWhatWasQueued) {
   EXPECT_EQ(heard[1].first, 5 * kRate);
   EXPECT_LE(heard[1].end, before_stop);
   EXPECT_EQ(heard[2].first, TestSource::FrameAt(stopped));
+}
+
+class FlushedRenderTest : public FilterTest {
+ protected:
+  FlushedRenderTest() : FilterTest(zenmo::Make<AudioRender>(AudioRender::kDirectSound, 0)) {
+    sound::SetDefaultPcmDevice(std::make_shared<sound::SilentDevice>());
+  }
+  ~FlushedRenderTest() override { sound::SetDefaultPcmDevice(nullptr); }
+};
+
+// A film's other track may begin behind a gap.
+TEST_F(FlushedRenderTest, WaitsForTheTimeOfTheFirstSampleBehindAFlush) {
+  source_ = zenmo::Make<Source>(WaveType(WAVE_FORMAT_PCM, 1, 8000, 16));
+  ASSERT_EQ(source_->pin()->Connect(filter_->GetPin(0), nullptr), S_OK);
+  const auto clock = zenmo::Query<IReferenceClock>(filter_);
+  REFERENCE_TIME start, now;
+  clock->GetTime(&start);
+  filter_->Pause();
+  source_->Pause();
+  filter_->Run(start);
+  const std::vector<int16_t> block(100);
+  Send(block, 0);
+  source_->pin()->DeliverBeginFlush();
+  source_->pin()->DeliverEndFlush();
+  Send(block, 200 * kMillisecond);
+  clock->GetTime(&now);
+  EXPECT_GE(now - start, 200 * kMillisecond);
 }
 
 TEST_F(AudioRenderTest, ASoundBelowATenthOfASecondNeverStarts) {
