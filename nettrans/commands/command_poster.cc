@@ -25,12 +25,9 @@ bool CommandPoster::Post(uint32_t type_or_command, zenmo::SocketAddress address,
   log_->LogPost(address.ip, data);
   const uint64_t fresh_serial = serials_->Next();
   if (!GoesByUdp(type_or_command, force_udp)) {
-    std::optional<ProxySettings> chosen = planner_->proxies().ForOwnClient();
-    // A post doesn't wait until the proxy's name is looked up.
-    if (chosen && chosen->address.ip == 0) chosen.reset();
     return http_->Post({.send_type = type_or_command,
                         .destination = address,
-                        .proxy = proxy ? proxy : chosen,
+                        .proxy = proxy ? proxy : planner_->proxies().ForOwnClient(),
                         .reuse_key = proxy ? 0 : serial,
                         .caller = {.serial = proxy ? serial : fresh_serial},
                         .body = data});

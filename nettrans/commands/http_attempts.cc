@@ -22,8 +22,10 @@ std::string HostNameOf(const CommandPackage& package, bool through_proxy) {
 
 bool HttpAttempts::ChooseProxy(CommandPackage* package) const {
   const std::optional<UrlRequest>& asked = package->urlRequest;
-  package->proxy = asked && asked->testedProxy ? asked->testedProxy : proxies_->ForOwnClient();
-  return !package->proxy || package->proxy->address.ip != 0;
+  const bool tests_proxy = asked && asked->testedProxy;
+  if (!tests_proxy && proxies_->OwnClientShouldWait()) return false;
+  package->proxy = tests_proxy ? asked->testedProxy : proxies_->ForOwnClient();
+  return true;
 }
 
 bool HttpAttempts::Send(CommandPackage* package) const {

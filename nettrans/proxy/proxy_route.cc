@@ -23,17 +23,20 @@ ProxySettings ProxyRoute::chosen() const {
 
 std::optional<ProxySettings> ProxyRoute::ForHttp() const {
   std::lock_guard hold(mutex_);
-  return HttpProxy();
+  if (chosen_.type != kHttpProxy && chosen_.type != kSystemProxy) return std::nullopt;
+  return chosen_;
 }
 
 std::optional<ProxySettings> ProxyRoute::ForOwnClient() const {
-  std::lock_guard hold(mutex_);
-  return looked_up_ && chosen_.address.ip == 0 ? std::nullopt : HttpProxy();
+  std::optional<ProxySettings> proxy = ForHttp();
+  if (proxy && proxy->address.ip == 0) proxy.reset();
+  return proxy;
 }
 
-std::optional<ProxySettings> ProxyRoute::HttpProxy() const {
-  if (chosen_.type != kHttpProxy && chosen_.type != kSystemProxy) return std::nullopt;
-  return chosen_;
+bool ProxyRoute::OwnClientShouldWait() const {
+  const std::optional<ProxySettings> proxy = ForHttp();
+  std::lock_guard hold(mutex_);
+  return proxy && proxy->address.ip == 0 && !looked_up_;
 }
 
 void ProxyRoute::SetAddressOf(const std::string& host, uint32_t ip) {

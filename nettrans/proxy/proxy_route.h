@@ -21,9 +21,10 @@ class ProxyRoute {
 
   // What HTTP and HTTPS pass; nothing when they go directly.
   std::optional<ProxySettings> ForHttp() const;
-  // The same for the own client, which needs the proxy's address: 0 until a look-up has ended.
-  // When that finds none, the client goes directly.
+  // The same for the own client, which needs the proxy's address. Without one it goes directly.
   std::optional<ProxySettings> ForOwnClient() const;
+  // Until a look-up of that address has ended. What can't wait goes directly.
+  bool OwnClientShouldWait() const;
   // What a look-up has found, or 0. After the first one, those that fail change nothing.
   void SetAddressOf(const std::string& host, uint32_t ip);
   // For one where nobody answers. True when it was in use: the next look-up is a first one again.
@@ -39,8 +40,6 @@ class ProxyRoute {
   uint32_t GetAddressInUse() const;
 
  private:
-  std::optional<ProxySettings> HttpProxy() const;  // with the lock
-
   mutable std::mutex mutex_;
   ProxySettings chosen_;
   bool looked_up_ = false;

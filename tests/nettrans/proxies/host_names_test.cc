@@ -15,6 +15,7 @@ using namespace std::string_literals;
 using test::FileOverlay;
 using zenmo_network::TProxy;
 
+constexpr int32_t kUrlService = zenmo_network::detail::kDomainPriorityService;
 const HttpOutcome kPage = {0, 200, "page"};
 
 // Where "two.test" has two addresses: first that of a machine that is switched off behind its
@@ -66,7 +67,7 @@ TEST(HostNames, LeadToTheNextSocks5ProxyWhenTheFirstIsSilent) {
   });
 }
 
-// Answers each question for an IPv4 address with 127.0.0.3, after a while.
+// Takes its time. The names of proxies have the address 127.0.0.3, all others none.
 class SlowNameServer {
  public:
   SlowNameServer() {
@@ -89,8 +90,12 @@ class SlowNameServer {
     while ((length = recvfrom(socket_.get(), packet, 400, 0, &client, &size)) > 0) {
       std::this_thread::sleep_for(std::chrono::milliseconds(500));
       std::string answer(packet, length);
-      answer.replace(2, 10, "\x81\x80\0\x01\0\x01\0\0\0\0"s);
-      answer += "\xC0\x0C\0\x01\0\x01\0\0\0\0\0\x04\x7F\0\0\x03"s;
+      if (answer.find("proxy") != answer.npos) {
+        answer.replace(2, 10, "\x81\x80\0\x01\0\x01\0\0\0\0"s);
+        answer += "\xC0\x0C\0\x01\0\x01\0\0\0\0\0\x04\x7F\0\0\x03"s;
+      } else {
+        answer.replace(2, 10, "\x81\x83\0\x01\0\0\0\0\0\0"s);
+      }
       sendto(socket_.get(), answer.data(), answer.size(), 0, &client, size);
     }
   }
@@ -108,17 +113,23 @@ TEST(HostNames, OfAProxyHoldUpWhatWouldGoPastIt) {
   ScriptedServer proxy(HttpAnswer(200, "page"), "127.0.0.3");
   ScriptedServer server(HttpAnswer(200, "past the proxy"));
 
-  NetworkHost host("own_http", {});
+  // No name server knows the site itself: the lists lead to it.
+  ServiceLists lists = OneService(kUrlService, {});
+  lists[kUrlService].domainPlans["song.test"] = {{{"127.0.0.1", "song.test", 0, server.port(), 0}}};
+  NetworkHost host("own_http", lists);
   const auto get = [&] {
     HttpCompleted completed;
-    host.network->NonblockingHttpGet(server.Url(), {}, -1, completed.callback());
+    host.network->NonblockingHttpGet("http://song.test/", {}, -1, completed.callback());
     return completed.Wait();
   };
   host.network->SetProxy({zenmo_network::kHttpProxy, L"proxy.test", proxy.port()});
   host.Start();
   EXPECT_EQ(get(), kPage) << "after the start";
-  host.network->SetProxy({zenmo_network::kHttpProxy, L"other.test", proxy.port()});
+  host.network->SetProxy({zenmo_network::kHttpProxy, L"other-proxy.test", proxy.port()});
   EXPECT_EQ(get(), kPage) << "after another choice";
+  host.WaitForFirstUpdate();  // then the lists are in force
+  host.network->SetProxy({zenmo_network::kHttpProxy, L"unknown.test", proxy.port()});
+  EXPECT_EQ(get().body, "past the proxy") << "that has no address";
 }
 
 }  // namespace
