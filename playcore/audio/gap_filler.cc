@@ -40,7 +40,6 @@ REFERENCE_TIME GapFiller::DurationOf(int64_t frames) const {
 
 HRESULT GapFiller::NewSegment(REFERENCE_TIME start, REFERENCE_TIME stop, double rate) {
   Restart();
-  end_ = 0;
   return TransInPlaceFilter::NewSegment(start, stop, rate);
 }
 
@@ -53,7 +52,7 @@ HRESULT GapFiller::EndFlush() {
 }
 
 void GapFiller::Restart() {
-  may_begin_anew_ = true;
+  end_.reset();
   missing_ = 0;
   waiting_.reset();
 }
@@ -61,10 +60,10 @@ void GapFiller::Restart() {
 HRESULT GapFiller::Transform(IMediaSample* sample) {
   const int bytes = sample->GetActualDataLength();
   REFERENCE_TIME start, end;
-  if (FAILED(sample->GetTime(&start, &end))) start = end_;
+  if (FAILED(sample->GetTime(&start, &end))) start = end_.value_or(0);
   start = std::clamp(start, -kLargestTime, kLargestTime);
-  if (std::exchange(may_begin_anew_, false) && sample->IsDiscontinuity() == S_OK) end_ = start;
-  const REFERENCE_TIME step = start - std::exchange(end_, start + DurationOf(FramesIn(bytes)));
+  if (!end_) end_ = sample->IsDiscontinuity() == S_OK ? start : 0;
+  const REFERENCE_TIME step = start - *std::exchange(end_, start + DurationOf(FramesIn(bytes)));
   const bool goes_on = std::abs(step) <= kTolerance;
   if (waiting_) {
     const HRESULT result = SendWaiting(goes_on);

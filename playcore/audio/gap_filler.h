@@ -39,8 +39,8 @@ class GapFiller : public base_classes_port::TransInPlaceFilter {
   sound::PcmFormat format_;
 
   // The streaming thread's own.
-  REFERENCE_TIME end_ = 0;  // of the last sample, by its own time
-  bool may_begin_anew_ = true;
+  // Of the last sample, by its own time. None before the first of a segment or behind a flush.
+  std::optional<REFERENCE_TIME> end_;
   REFERENCE_TIME missing_ = 0;  // in the gaps so far, without those that are filled
   // Seems to lie behind a gap. The next block tells: one alone may have a wrong time.
   std::optional<Block> waiting_;
