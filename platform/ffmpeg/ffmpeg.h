@@ -154,7 +154,8 @@ inline Demuxer OpenDemuxer(AVIOContext* io, const char* formats, Dictionary* opt
   if (!context) return nullptr;
   context->pb = io;
   context->flags |= *flags;
-  context->max_streams = 128;  // each takes memory of its own, also of a small file
+  // Each takes memory of its own, also of a small file. Recordings of many stations have more.
+  if (format->name != std::string_view("mpegts")) context->max_streams = 128;
   context->skip_initial_bytes = tags;
   context->format_whitelist = av_strdup(formats);
   context->io_open = [](AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) {

@@ -156,6 +156,13 @@ TEST(CodecFormats, IncludeTheRareOnes) {
   }
 }
 
+TEST(CodecFormats, IncludeRecordingsOfManyStations) {
+  std::string arguments = kNoise + std::string("-ac 2");
+  for (int i = 0; i < 150; ++i) arguments += " -map 0";
+  const std::string path = MakeMedia("stations.ts", arguments);
+  EXPECT_TRUE(Decode(path).value_or(Sound()).pcm == DecodeByFfmpeg(path, "s16le"));
+}
+
 TEST(CodecFormats, PlayToTheirEndFromWhereASeekGoes) {
   Sink sink;
   auto player = CreatePlayer(&sink);
