@@ -32,7 +32,7 @@ HRESULT LegacyP2PStream::WaitingRead(HostRead host_read, void* buffer, uint32_t 
       result = count < 0 ? E_FAIL : S_OK;
       break;
     }
-    if (IsAtEnd()) break;
+    if (IsAtEnd(done)) break;
     TellListenerOnce();
     if (aborted_.TimedWait(kWaitStep)) break;
   }
@@ -43,11 +43,14 @@ HRESULT LegacyP2PStream::WaitingRead(HostRead host_read, void* buffer, uint32_t 
 }
 
 // The host's answer waits for the whole download, also where it has fetched the song's end first.
-// But while nothing is missing, the size that it tells may still grow.
-bool LegacyP2PStream::IsAtEnd() {
+// But a size may grow with the download, and the end of what has arrived may lag behind: both count
+// only for a song of one size that was read from behind a gap on.
+bool LegacyP2PStream::IsAtEnd(int64_t done) {
+  const int64_t position = host_->GetPosition();
   const int64_t size = host_->GetSize();
-  const bool lacks_middle = host_->GetPosition() >= size && host_->GetDownloadedEnd() < size;
-  return lacks_middle || host_->IsEOF();
+  const int64_t begin = position - done - consumed_;  // of all reads since the last seek
+  const bool lacks_middle = begin > std::max<int64_t>(host_->GetDownloadedEnd(), 0);
+  return (lacks_middle && position >= size && size == first_size_) || host_->IsEOF();
 }
 
 HRESULT LegacyP2PStream::Seek(int64_t target) {

@@ -17,7 +17,8 @@ namespace playcore {
 class LegacyP2PStream
     : public zenmo::Implements<ISourceStream, ISourceStreamBuffering, IRevocableStream> {
  public:
-  LegacyP2PStream(ILegacyP2PStream* host, IUnknown* outer) : ImplementsOn(outer), host_(host) {}
+  LegacyP2PStream(ILegacyP2PStream* host, IUnknown* outer)
+      : ImplementsOn(outer), host_(host), first_size_(host->GetSize()) {}
 
   // ISourceStream
   HRESULT Abort() override;
@@ -49,12 +50,14 @@ class LegacyP2PStream
   using HostRead = int32_t (ILegacyP2PStream::*)(uint8_t* buffer, int32_t size);
 
   HRESULT WaitingRead(HostRead host_read, void* buffer, uint32_t length, uint32_t* read);
-  bool IsAtEnd();
+  // In a read that has got so many bytes.
+  bool IsAtEnd(int64_t done);
   void TellListenerOnce();
   template <class T, class Question>
   HRESULT Ask(T* answer, Question question);
 
   const scoped_refptr<ILegacyP2PStream> host_;
+  const int64_t first_size_;
   std::mutex reading_;                // while the host's position moves
   std::atomic<int64_t> consumed_{0};  // since the last seek
   std::atomic<bool> request_on_seek_{true};

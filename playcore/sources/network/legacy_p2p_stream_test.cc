@@ -73,15 +73,23 @@ TEST_F(PeerStream, EndsAReadAtTheSongsEndWhileItsMiddleIsMissing) {
 TEST_F(PeerStream, WaitsAtTheEndOfASizeThatGrows) {
   struct Growing : test::HostDownload {
     using HostDownload::HostDownload;
-    int64_t GetSize() override { return GetDownloadedEnd(); }
+    int64_t GetSize() override { return HostDownload::GetDownloadedEnd(); }
+    int64_t GetDownloadedEnd() override { return 0; }  // lags behind
   };
-  const auto host =
-      zenmo::Make<Growing>("0123456789", [this] { return listener_->calls > 0 ? 10 : 3; });
-  const auto stream = zenmo::Make<LegacyP2PStream>(host.get(), nullptr);
-  stream->SetListener(listener_.get());
-  char bytes[6];
-  uint32_t count = 0;
-  EXPECT_EQ(stream->Read(bytes, 6, &count), S_OK);
+  const std::pair<int, int> cases[] = {{3, 0}, {2, 1}};  // the first size, and what is read from
+  for (const auto& [first_size, from] : cases) {
+    arrived_ = first_size;
+    const auto listener = zenmo::Make<Listener>();
+    const auto host = zenmo::Make<Growing>(
+        "0123456789", [&] { return listener->calls > 0 ? 10 : arrived_.load(); });
+    const auto stream = zenmo::Make<LegacyP2PStream>(host.get(), nullptr);
+    stream->SetListener(listener.get());
+    arrived_ = 3;
+    stream->Seek(from);
+    char bytes[6];
+    uint32_t count = 0;
+    EXPECT_EQ(stream->Read(bytes, 6, &count), S_OK);
+  }
 }
 
 TEST_F(PeerStream, CountsWhatCameBeforeAFailure) {

@@ -47,15 +47,12 @@ class HostDownload : public zenmo::Unknown, public ILegacyP2PStream {
     return Read(buffer, size);
   }
   bool IsEOF() override {
-    return position_ >= std::ssize(song_) && GetDownloadedEnd() >= std::ssize(song_);
+    return position_ >= std::ssize(song_) && ArrivedEnd() >= std::ssize(song_);
   }
   int64_t GetPosition() override { return position_; }
   void Seek(int64_t position) override { Note("seek ", position_ = position); }
   int64_t GetSize() override { return std::ssize(song_); }
-  int64_t GetDownloadedEnd() override {
-    const int64_t arrived = arrived_();
-    return arrived < end_from ? std::min(arrived, std::ssize(song_)) : std::ssize(song_);
-  }
+  int64_t GetDownloadedEnd() override { return ArrivedEnd(); }
   void RequestPosition(int64_t position) override { Note("request ", position); }
   int64_t GetDownloadedTotal() override { return GetDownloadedEnd(); }
   int64_t GetBufferedFrom(int64_t position) override { return ArrivedFrom(position); }
@@ -66,8 +63,12 @@ class HostDownload : public zenmo::Unknown, public ILegacyP2PStream {
   void Reserved13() override {}
 
  private:
+  int64_t ArrivedEnd() {
+    const int64_t arrived = arrived_();
+    return arrived < end_from ? std::min(arrived, std::ssize(song_)) : std::ssize(song_);
+  }
   int64_t ArrivedFrom(int64_t position) {
-    const int64_t end = position < end_from ? GetDownloadedEnd() : std::ssize(song_);
+    const int64_t end = position < end_from ? ArrivedEnd() : std::ssize(song_);
     return std::max<int64_t>(end - position, 0);
   }
   void Note(const char* what, int64_t position) {
