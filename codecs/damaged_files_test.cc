@@ -390,10 +390,11 @@ TEST(MediaFile, GoesOnFromSongToSongOfAnOggRadio) {
   for (const std::string codec : {"libvorbis", "libopus", "flac"}) {
     SCOPED_TRACE(codec);
     std::string radio;
-    for (const char* start : {"30", "0", "0", "0"}) {  // the first one is joined
+    // Clips of other names have serial numbers of their own. The first song is joined.
+    for (const std::string song : {"joined.ogg", "second.ogg", "third.ogg", "fourth.ogg"}) {
       radio += WithEmptyPacket(test::ReadFile(test::MakeMedia(
-          "radio.ogg", "-f lavfi -i anoisesrc=r=48000:a=0.1:seed=1:d=2 -c:a " + codec +
-                           " -page_duration 100000 -output_ts_offset " + start)));
+          song, "-f lavfi -i anoisesrc=r=48000:a=0.1:seed=1:d=2 -page_duration 100000 -c:a " +
+                    codec + " -output_ts_offset " + (song == "joined.ogg" ? "30" : "0"))));
     }
     const auto stream = zenmo::Make<ArrivingBytes>(radio, radio.size() - 1);
     const auto file = MediaFile::Open(stream);

@@ -85,12 +85,13 @@ INSTANTIATE_TEST_SUITE_P(Formats, Radio,
                                          Station{"ogg", "application/ogg", false}),
                          [](const auto& info) { return info.param.format; });
 
-// Each song has headers and times of its own, and the first one is joined after 30 seconds.
+// Each song has headers, times and a serial number of its own, and the first one is joined after 30
+// seconds.
 TEST(OggRadio, PlaysOnFromSongToSongAlsoAfterAFlush) {
   std::string radio;
-  for (const char* start : {"30", "0", "0", "0"}) {
-    radio += ReadFile(MakeSteadySong(
-        "part.ogg", 2, std::string("-page_duration 100000 -output_ts_offset ") + start));
+  for (const std::string song : {"joined.ogg", "second.ogg", "third.ogg", "fourth.ogg"}) {
+    const std::string start = song == "joined.ogg" ? "30" : "0";
+    radio += ReadFile(MakeSteadySong(song, 2, "-page_duration 100000 -output_ts_offset " + start));
   }
   std::atomic<int64_t> arrived{std::ssize(radio) - 1};
   const auto download = zenmo::Make<HostDownload>(radio, [&] { return arrived.load(); });
