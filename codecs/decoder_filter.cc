@@ -129,7 +129,7 @@ HRESULT DecoderFilter::DeliverBlock(const SoundDecoder::Block& block) {
   }
   const int64_t block_start = *next_frame_;
   *next_frame_ += frames;
-  if (block.time) {
+  if (block.time && counts_gaps_) {
     const int64_t missing = FramesIn(*block.time) - block_start;
     if (missing - missing_ <= FramesIn(kLongestGap)) missing_ = std::max<int64_t>(missing, 0);
   }

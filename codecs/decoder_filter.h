@@ -3,16 +3,17 @@
 
 #include "codecs/sound_decoder.h"
 #include "platform/graph/transform_filter.h"
+#include "playcore/include/gap_times.h"
 
 namespace codecs {
 
 // Takes the tracks of our splitter, and what other splitters describe by a wave
 // format that libavcodec knows. Errors in the data never stop the stream.
-class DecoderFilter : public base_classes_port::TransformFilter {
+class DecoderFilter : public zenmo::ImplementsOn<base_classes_port::TransformFilter, IGapTimes> {
  public:
   static constexpr CLSID kClsid = GUID::Parse("10136B34-0057-4838-B742-9D30B4A74A10");
 
-  explicit DecoderFilter(IUnknown* outer) : TransformFilter("Sound decoder", outer, kClsid) {}
+  explicit DecoderFilter(IUnknown* outer) : ImplementsOn("Sound decoder", outer, kClsid) {}
 
   HRESULT CheckInputType(const MediaType* type) override;
   HRESULT CheckTransform(const MediaType* in, const MediaType* out) override;
@@ -24,6 +25,9 @@ class DecoderFilter : public base_classes_port::TransformFilter {
   HRESULT EndOfStream() override;
   HRESULT NewSegment(REFERENCE_TIME start, REFERENCE_TIME stop, double rate) override;
 
+  // IGapTimes
+  void CountGaps() override { counts_gaps_ = true; }
+
  private:
   HRESULT DeliverDecoded();
   // Without what lies outside of the segment.
@@ -34,11 +38,12 @@ class DecoderFilter : public base_classes_port::TransformFilter {
 
   std::unique_ptr<SoundDecoder> decoder_;
   bool from_our_splitter_ = false;
+  bool counts_gaps_ = false;
   const ffmpeg::Packet packet_{av_packet_alloc()};
 
   // In PCM frames, counted from the start of the segment.
   std::optional<int64_t> next_frame_;  // nothing before the first block
-  int64_t missing_ = 0;                // in the file's gaps, which only the samples' times count
+  int64_t missing_ = 0;                // in the file's gaps, if the samples' times count them
   int64_t end_frame_ = 0;
   bool from_beginning_ = true;  // of the song
   bool discontinuity_ = true;

@@ -18,8 +18,9 @@ constexpr REFERENCE_TIME kTolerance = kUnitsPerSecond / 100;
 
 }  // namespace
 
-GapFiller::GapFiller()
-    : TransInPlaceFilter("GapFiller", nullptr, GUID_NULL, nullptr, /*modifies_data=*/false) {}
+GapFiller::GapFiller(bool beside_picture)
+    : TransInPlaceFilter("GapFiller", nullptr, GUID_NULL, nullptr, /*modifies_data=*/false),
+      beside_picture_(beside_picture) {}
 
 HRESULT GapFiller::CheckInputType(const MediaType* type) {
   const bool fits =
@@ -88,9 +89,10 @@ HRESULT GapFiller::SendWaiting(bool behind_gap) {
   const Block block = *std::exchange(waiting_, std::nullopt);
   if (behind_gap) {
     REFERENCE_TIME start = block.start - std::exchange(missing_, 0);
-    // The picture goes on without sound while a slow stream brings the other side of the gap.
     REFERENCE_TIME now;
-    if (IsRunning() && SUCCEEDED(StreamTime(&now))) start = std::clamp(now, start, block.start);
+    if (beside_picture_ && IsRunning() && SUCCEEDED(StreamTime(&now))) {
+      start = std::clamp(now, start, block.start);
+    }
     const int64_t frames = (block.start - start) * format_.sample_rate / kUnitsPerSecond;
     const HRESULT result = Send(start, frames, nullptr);
     if (result != S_OK) return result;

@@ -1,5 +1,6 @@
 // Plays silence where a film's sound has a gap. The renderer plays without a pause what it
-// gets: from a gap on the sound would be ahead of the picture.
+// gets: from a gap on the sound would be ahead of the picture, and of a voice that was sung
+// to the film.
 #pragma once
 
 #include <optional>
@@ -13,7 +14,9 @@ namespace playcore {
 // Takes integer PCM and floats. Sound without a gap passes as it is.
 class GapFiller : public base_classes_port::TransInPlaceFilter {
  public:
-  GapFiller();
+  // A picture goes on while a slow stream brings the other side of a gap: beside it that much
+  // of the silence is left out.
+  explicit GapFiller(bool beside_picture = true);
 
   HRESULT CheckInputType(const MediaType* type) override;
   HRESULT SetMediaType(PinDirection direction, const MediaType* type) override;
@@ -36,6 +39,7 @@ class GapFiller : public base_classes_port::TransInPlaceFilter {
   // Silence without `pcm`.
   HRESULT Send(REFERENCE_TIME start, int64_t frames, const BYTE* pcm);
 
+  const bool beside_picture_;
   sound::PcmFormat format_;
 
   // The streaming thread's own.

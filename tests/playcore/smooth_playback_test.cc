@@ -104,8 +104,15 @@ TEST_F(SmoothPlaybackTest, RisesAfterPlayAndFallsBeforePause) {
   EXPECT_NEAR(UsualSeconds({full + 1, steps.end()}), 0.06, 0.021);
 }
 
-TEST_F(SmoothPlaybackTest, ChangesTheTrackAtTheSamePlace) {
-  Open(MakeMedia("two.mka", Ramp("") + Ramp("-") + "-map 0 -map 1 -c:a flac -sample_fmt s16"));
+class ChangeOfTrack : public SmoothPlaybackTest, public testing::WithParamInterface<const char*> {};
+// From 0.5 s on both tracks may lack two seconds, which the player leaves out.
+INSTANTIATE_TEST_SUITE_P(, ChangeOfTrack, testing::Values("0", "between(pts*tb,0.5,2.5)"));
+
+TEST_P(ChangeOfTrack, GoesOnAtTheSamePlace) {
+  const std::string whole =
+      MakeMedia("whole.mka", Ramp("") + Ramp("-") + "-map 0 -map 1 -c:a flac -sample_fmt s16");
+  Open(MakeMedia("two.mka",
+                 "-i " + whole + " -map 0 -c copy -bsf:a \"noise=drop='" + GetParam() + "'\""));
   player_->Play();
   const size_t before = ListenUntil(1).size();
   player_->SelectAudioTrack(1);

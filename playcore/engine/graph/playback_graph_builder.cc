@@ -18,6 +18,7 @@
 #include "playcore/engine/graph/video_window_lookup.h"
 #include "playcore/formats/splitter/splitter_faces.h"
 #include "playcore/include/dsd_media_type.h"
+#include "playcore/include/gap_times.h"
 #include "playcore/include/get_audio_info.h"
 #include "playcore/include/optional_pin.h"
 #include "playcore/include/source_stream.h"
@@ -118,6 +119,7 @@ HRESULT PlaybackGraphBuilder::BuildPlayback(IBaseFilter* source) {
     if (sounds.empty() || (FAILED(result) && !IsOptional(videos.front()))) return result;
   }
   if (sounds.empty()) return E_FAIL;
+  fills_gaps_ = HasVideoRenderer();
   result = RenderTracks(sounds);
   if (FAILED(result) || !HasVideoRenderer()) return result;
   if (sounds.size() == 1) result = InsertChannelSelector();
@@ -131,11 +133,16 @@ HRESULT PlaybackGraphBuilder::BuildMixing(IBaseFilter* source, IMixStream* mixer
   if (FAILED(result)) return result;
   Pins streams = FindSplitter(source);
   if (streams.empty()) return VFW_E_UNKNOWN_FILE_TYPE;
-  std::erase_if(streams, &IsOptional);
+  // A film's voice was sung beside the picture.
+  fills_gaps_ = std::erase_if(streams, &IsOptional) > 0;
   scoped_refptr<IPin> pin = streams.size() == 1 ? Decoded(streams.front().get()) : nullptr;
   if (!pin) return E_FAIL;
 
-  if (pitch_) result = Extend(&pin, zenmo::Make<PitchTransformFilter>().get(), kPitchFilter);
+  if (fills_gaps_) {
+    result = Extend(&pin, zenmo::Make<GapFiller>(/*beside_picture=*/false).get(), kGapFiller);
+  }
+  if (SUCCEEDED(result) && pitch_)
+    result = Extend(&pin, zenmo::Make<PitchTransformFilter>().get(), kPitchFilter);
   if (SUCCEEDED(result))
     result = Extend(&pin, zenmo::Make<AudioMixFilter>(mixer).get(), kMixFilter);
   if (SUCCEEDED(result) && manager_) {
@@ -347,6 +354,7 @@ scoped_refptr<IPin> PlaybackGraphBuilder::AddDecoder(IPin* pin, const FilterCand
   for (const FilterCandidate& make : decoders) {
     scoped_refptr<IBaseFilter> decoder = make();
     if (decoder && SUCCEEDED(AddBehind(pin, decoder.get(), kDecoder))) {
+      if (auto times = zenmo::Query<IGapTimes>(decoder); times && fills_gaps_) times->CountGaps();
       return FindFirstPin(decoder.get(), PinDirection::kOutput);
     }
   }

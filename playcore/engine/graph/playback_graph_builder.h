@@ -4,8 +4,8 @@
 //                                   -> Decoder -> [ColorSpaceConvertor] -> Video Renderer 0
 //
 // Two sound tracks are both decoded, and meet in a Stream Selector. Where they are asked
-// for, the pitch filter and then the mix filter stand before the ASP Filter. Beside a picture
-// the sound passes a Gap Filler first.
+// for, the pitch filter and then the mix filter stand before the ASP Filter. Beside a picture,
+// and when a voice is mixed into a film, the sound passes a Gap Filler first.
 //
 // One thread uses a builder. It builds once and keeps the graph until it goes.
 #pragma once
@@ -155,6 +155,7 @@ class PlaybackGraphBuilder {
   scoped_refptr<VideoScreenControl> screen_control_;
   scoped_refptr<ASPManager> manager_;
   bool pitch_ = false;
+  bool fills_gaps_ = false;  // in the sound
 };
 
 }  // namespace playcore

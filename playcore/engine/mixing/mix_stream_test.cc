@@ -178,6 +178,21 @@ TEST_F(MixStreamTest, MovesTheVoiceByItsOffset) {
   EXPECT_NEAR(Seconds(mix), 5, 0.1);
 }
 
+// Beside the picture, silence was heard there.
+TEST_F(MixStreamTest, KeepsTheVoiceInItsPlaceBehindAGapInAFilm) {
+  const std::string whole = MakeMedia(
+      "whole.mkv",
+      "-f lavfi -i color=black:s=64x48:r=25:d=8 -f lavfi -i "
+      "'aevalsrc=sin(880*PI*t)/5*lt(t\\,2)+sin(1760*PI*t)/5*gte(t\\,2):c=stereo:s=48000:d=8' "
+      "-pix_fmt yuv420p -c:v libx264 -c:a aac");
+  const Samples mix = Mix(MakeMedia(
+      "film.mkv", "-i " + whole + " -c copy -bsf:a \"noise=drop='between(pts*tb,1,3)'\""));
+  EXPECT_NEAR(Seconds(mix), 5, 0.1);
+  EXPECT_NEAR(LevelAt(mix, 440, 0.1, 0.8), -14, 1);
+  EXPECT_LT(LevelAt(mix, 880, 1.1, 1.8), -50);
+  EXPECT_NEAR(LevelAt(mix, 880, 3.1, 1.8), -14, 1);
+}
+
 TEST_F(MixStreamTest, ShiftsTheMusicAndNotTheVoice) {
   mix_->SetPitch(100);
   const Samples mix = Mix(Song());
