@@ -12,8 +12,8 @@ namespace {
 constexpr REFERENCE_TIME kShortestGap = kUnitsPerSecond / 25;
 // What seems longer is a jump of the times.
 constexpr REFERENCE_TIME kLongestGap = 60 * kUnitsPerSecond;
-// Between the end of a block and the time of the next. Times may be rounded, or run a little
-// faster than the sound: that is no gap.
+// Times may be rounded, run a little faster than the sound, or be noted late by a recorder and
+// catch up in steps of any size: that is no gap.
 constexpr REFERENCE_TIME kTolerance = kUnitsPerSecond / 100;
 
 }  // namespace
@@ -70,7 +70,8 @@ HRESULT GapFiller::Transform(IMediaSample* sample) {
     const HRESULT result = SendWaiting(goes_on);
     if (result != S_OK) return result;
   }
-  if (!goes_on && std::abs(step) <= kLongestGap) missing_ += step;
+  if (std::abs(step) <= kLongestGap) missing_ += step;
+  if (std::abs(missing_) <= kTolerance) missing_ = 0;
   if (missing_ <= kShortestGap) return S_OK;
 
   BYTE* data = nullptr;
@@ -91,7 +92,9 @@ HRESULT GapFiller::SendWaiting(bool behind_gap) {
     REFERENCE_TIME start = block.start - std::exchange(missing_, 0);
     REFERENCE_TIME now;
     if (beside_picture_ && IsRunning() && SUCCEEDED(StreamTime(&now))) {
-      start = std::clamp(now, start, block.start);
+      // What lies before 0 is dropped behind this filter.
+      const REFERENCE_TIME passed = now - std::max<REFERENCE_TIME>(start, 0);
+      start += std::clamp<REFERENCE_TIME>(passed, 0, block.start - start);
     }
     const int64_t frames = (block.start - start) * format_.sample_rate / kUnitsPerSecond;
     const HRESULT result = Send(start, frames, nullptr);

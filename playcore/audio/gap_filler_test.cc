@@ -58,6 +58,9 @@ TEST_F(GapFillerTest, PlaysSilenceWhereTheSoundHasAGap) {
       {"times that run faster than the sound",
        {0, 109, 218, 327, 436, 545, 654},
        {{1, 100}, {2, 100}, {3, 100}, {4, 100}, {5, 100}, {6, 100}, {7, 100}}},
+      {"times that were noted late and catch up",
+       {0, 118, 209, 300, 418, 509, 600, 718, 809},
+       {{1, 100}, {2, 100}, {3, 100}, {4, 100}, {5, 100}, {6, 100}, {7, 100}, {8, 100}, {9, 100}}},
       {"a late beginning", {700, 800}, {{0, 700}, {1, 100}, {2, 100}}},
       {"one wrong time", {0, 900, 200}, {{1, 100}, {2, 100}, {3, 100}}},
       {"one before a gap", {0, 900, 700, 800}, {{1, 100}, {2, 100}, {0, 500}, {3, 100}, {4, 100}}},
@@ -108,6 +111,12 @@ TEST_F(GapFillerTest, LeavesOutTheSilenceThatThePictureHasPassed) {
   EXPECT_EQ(Heard(), (Runs{{1, 100}, {0, 300}, {2, 100}, {3, 100}}));
   EXPECT_TRUE(pieces()[1].discontinuity);
   EXPECT_EQ(pieces()[1].start, 400 * kMillisecond);
+
+  // Behind a seek into the gap: of the first 300 ms nothing is heard.
+  Begin();
+  SendBlock(-300, true);
+  for (const int time : {700, 800}) SendBlock(time);
+  EXPECT_EQ(Heard(), (Runs{{1, 100}, {0, 500}, {2, 100}, {3, 100}}));
 }
 
 }  // namespace
