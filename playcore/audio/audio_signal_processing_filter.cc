@@ -187,7 +187,8 @@ HRESULT AudioSignalProcessingFilter::DeliverPiece(const BYTE* data, int bytes, i
   std::memcpy(target, data, *taken);
   piece->SetActualDataLength(*taken);
   piece->SetTime(&start, &end);
-  if (!manager_->ProcessSample(index_, piece.get())) result = DeliverWhatWaited();
+  const REFERENCE_TIME wait = IsWaiting(waiting_) ? TimeOf(frames_ + waiting_) - start : 0;
+  if (!manager_->ProcessSample(index_, piece.get(), wait)) result = DeliverWhatWaited();
   const int64_t ready = piece->GetActualDataLength() / frame_size;
   waiting_ += frames - ready;
   KeepWhatWaits(data, *taken);

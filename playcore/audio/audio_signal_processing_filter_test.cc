@@ -113,6 +113,29 @@ TEST_F(AudioSignalProcessingFilterTest, LosesNoSoundWithEffects) {
   EXPECT_EQ(heard, sent);
 }
 
+// As a singer's recording does.
+struct Tap : BranchCallback {
+  int Receive(const void*, int frames, int, int, int, int64_t offset) override {
+    offsets.push_back(offset);
+    return frames;
+  }
+  void SetMusicVolume(int) override {}
+  void Flush() override {}
+  void NewStream(int64_t) override {}
+  std::vector<int64_t> offsets;
+};
+
+TEST_F(AudioSignalProcessingFilterTest, TellsATapWhenItsSoundIsHeardBehindEffects) {
+  ASSERT_EQ(Connect(WaveType(WAVE_FORMAT_PCM, 1, 10000, 16)), S_OK);
+  Run();
+  source_->pin()->DeliverNewSegment(0, 100'000'000, 1);
+  const auto tap = std::make_shared<Tap>();
+  manager_->SetRecordSink(tap);
+  manager_->SetExternalDSP(zenmo::Make<Waiter>().get());
+  for (int i = 0; i < 3; ++i) Send(std::vector<int16_t>(250), 0);
+  EXPECT_EQ(tap->offsets, (std::vector<int64_t>{0, 250'000, 500'000}));
+}
+
 TEST_F(AudioSignalProcessingFilterTest, WhatWaitsAtAJumpCountsBeforeIt) {
   ASSERT_EQ(Connect(WaveType(WAVE_FORMAT_PCM, 1, 10000, 16)), S_OK);
   Run();
