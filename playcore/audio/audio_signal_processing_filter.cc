@@ -159,7 +159,9 @@ HRESULT AudioSignalProcessingFilter::EndOfStream() {
   const int64_t end = frames_ + waiting_;
   int taken = 0;
   for (size_t sent = 0; sent < silence.size() && frames_ < end; sent += taken) {
-    const int left = static_cast<int>(silence.size() - sent);
+    // No more than is missing: a recording would keep the rest.
+    const size_t missing = (end - frames_) * OutputFrameSize();
+    const int left = static_cast<int>(std::min(silence.size() - sent, missing));
     if (DeliverPiece(&silence[sent], left, &taken, end - frames_) != S_OK) break;
   }
   waiting_ = 0;

@@ -1,9 +1,12 @@
 #include "playcore/audio/audio_signal_processing_filter.h"
 
 #include <cstring>
+#include <filesystem>
 #include <numeric>
 
 #include "playcore/audio/testing/filter_test.h"
+#include "playcore/include/encoder_wrapper.h"
+#include "tests/support/media.h"
 
 namespace playcore {
 namespace {
@@ -111,6 +114,19 @@ TEST_F(AudioSignalProcessingFilterTest, LosesNoSoundWithEffects) {
     heard.insert(heard.end(), samples, samples + piece.data.size() / 2);
   }
   EXPECT_EQ(heard, sent);
+}
+
+TEST_F(AudioSignalProcessingFilterTest, RecordsNothingBehindTheEndWithEffects) {
+  ASSERT_EQ(Connect(WaveType(WAVE_FORMAT_PCM, 1, 10000, 16)), S_OK);
+  Run();
+  source_->pin()->DeliverNewSegment(0, 100'000'000, 1);
+  manager_->SetExternalDSP(zenmo::Make<Waiter>().get());
+  const std::string path = test::PathForMedia("recording.wav");
+  manager_->StartRecording(base::FilePath::FromUTF8(path).value(), 0, nullptr, kWaveFile, 1);
+  Send(std::vector<int16_t>(250), 0);
+  source_->pin()->DeliverEndOfStream();
+  manager_->StopRecording(1);
+  EXPECT_EQ(std::filesystem::file_size(path), 44 + 2 * 250u);
 }
 
 // As a singer's recording does.
