@@ -127,7 +127,7 @@ void ASPManager::NewSegment(int filter, int64_t start, const WAVEFORMATEX* forma
   spectrum_.SetClock(std::move(clock));
 }
 
-bool ASPManager::ProcessSample(int filter, IMediaSample* sample, int64_t wait) {
+bool ASPManager::ProcessSample(int filter, IMediaSample* sample, int64_t wait, bool comes_again) {
   base::AutoLock hold(chain_lock_);
   const bool is_song = IsNewest(filter);
   const bool has_effects = HasSoundEffects(filter);
@@ -146,6 +146,7 @@ bool ASPManager::ProcessSample(int filter, IMediaSample* sample, int64_t wait) {
     dsp.set->Flush();
   }
   const bool goes_on = has_effects && !song_changes && !effects_move && !dsp_changes;
+  if (!goes_on && wait > 0) return false;
   const Format& format = is_song ? format_ : borrowers_[filter];
 
   BYTE* data = nullptr;
@@ -157,7 +158,7 @@ bool ASPManager::ProcessSample(int filter, IMediaSample* sample, int64_t wait) {
 
   const bool is_float = format.is_float && format.bits_per_sample == 32;
   if (is_float) zenmo::ConvertPcmSamples(data, bytes / 4, 32, true, data, 32, false);
-  if (is_song) bytes = FeedRecordSink(data, bytes, size, start + wait);
+  if (is_song && !comes_again) bytes = FeedRecordSink(data, bytes, size, start + wait);
   bytes = ApplyEffects(filter, format, data, bytes, size);
   sample->SetActualDataLength(bytes);
   if (const auto buffer = spectrum_.buffer(); buffer && is_song && bytes > 0) {

@@ -83,10 +83,13 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
   // has the format given.
   void NewSegment(int filter, int64_t start, const WAVEFORMATEX* format,
                   scoped_refptr<IReferenceClock> clock);
-  // On the streaming thread: changes the sample, and maybe its length. What comes in is heard
-  // `wait` (100 ns) after the sample's time, behind what waits in effects. False when the host's
-  // effects aren't with this filter, or others than before: what waited in those is lost.
-  bool ProcessSample(int filter, IMediaSample* sample, int64_t wait = 0);
+  // On the streaming thread: changes the sample, and maybe its length. Sound that lasts `wait`
+  // (100 ns) still waits in effects, and is heard first.
+  //
+  // False when the host's effects aren't with this filter, or others than before: what waited in
+  // those is lost. If anything did, the sample stays as it is, and comes after that sound, which
+  // `comes_again` and passes all but the record sink.
+  bool ProcessSample(int filter, IMediaSample* sample, int64_t wait = 0, bool comes_again = false);
   // What comes next doesn't belong to what came before.
   void Flush(int filter);
   void Run(int filter, int64_t start_time);

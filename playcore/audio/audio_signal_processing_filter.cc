@@ -169,7 +169,7 @@ HRESULT AudioSignalProcessingFilter::EndOfStream() {
 }
 
 HRESULT AudioSignalProcessingFilter::DeliverPiece(const BYTE* data, int bytes, int* taken,
-                                                  int64_t most) {
+                                                  int64_t most, bool comes_again) {
   scoped_refptr<IMediaSample> piece;
   BYTE* target = nullptr;
   HRESULT result = output()->GetDeliveryBuffer(piece.Receive());
@@ -190,12 +190,18 @@ HRESULT AudioSignalProcessingFilter::DeliverPiece(const BYTE* data, int bytes, i
   piece->SetActualDataLength(*taken);
   piece->SetTime(&start, &end);
   const REFERENCE_TIME wait = IsWaiting(waiting_) ? TimeOf(frames_ + waiting_) - start : 0;
-  if (!manager_->ProcessSample(index_, piece.get(), wait)) result = DeliverWhatWaited();
+  if (!manager_->ProcessSample(index_, piece.get(), wait, comes_again)) {
+    if (wait > 0) {
+      *taken = 0;
+      return DeliverWhatWaited();
+    }
+    waiting_ = 0;
+  }
   const int64_t ready = piece->GetActualDataLength() / frame_size;
   waiting_ += frames - ready;
   KeepWhatWaits(data, *taken);
   piece->SetActualDataLength(static_cast<LONG>(std::min(ready, most) * frame_size));
-  return result == S_OK ? Deliver(piece.get()) : result;
+  return Deliver(piece.get());
 }
 
 // What is more than a second doesn't wait: those effects make the sound shorter.
@@ -211,22 +217,14 @@ void AudioSignalProcessingFilter::KeepWhatWaits(const BYTE* data, int bytes) {
 }
 
 HRESULT AudioSignalProcessingFilter::DeliverWhatWaited() {
-  HRESULT result = S_OK;
-  const size_t size = IsWaiting(waiting_) ? untouched_.size() : 0;
-  for (size_t sent = 0; sent < size && result == S_OK;) {
-    scoped_refptr<IMediaSample> piece;
-    BYTE* target = nullptr;
-    result = output()->GetDeliveryBuffer(piece.Receive());
-    if (SUCCEEDED(result)) result = piece->GetPointer(&target);
-    if (FAILED(result)) break;
-    const size_t room = piece->GetSize() / OutputFrameSize() * OutputFrameSize();
-    const size_t count = std::min(size - sent, room);
-    std::memcpy(target, &untouched_[sent], count);
-    piece->SetActualDataLength(static_cast<LONG>(count));
-    result = Deliver(piece.get());
-    sent += count;
-  }
+  const std::vector<BYTE> sound = std::exchange(untouched_, {});
   waiting_ = 0;
+  HRESULT result = S_OK;
+  int taken = 0;
+  for (size_t sent = 0; sent < sound.size() && result == S_OK; sent += taken) {
+    const int left = static_cast<int>(sound.size() - sent);
+    result = DeliverPiece(&sound[sent], left, &taken, INT32_MAX, /*comes_again=*/true);
+  }
   return result;
 }
 

@@ -44,8 +44,10 @@ class AudioSignalProcessingFilter : public base_classes_port::TransformFilter {
 
  private:
   // Sends as much of the data as half a buffer holds, and answers in `*taken`
-  // how much that was. Of what comes of it only `most` frames are heard.
-  HRESULT DeliverPiece(const BYTE* data, int bytes, int* taken, int64_t most = INT32_MAX);
+  // how much that was: nothing when what waited in effects had to be sent first. Of what comes
+  // of it only `most` frames are heard.
+  HRESULT DeliverPiece(const BYTE* data, int bytes, int* taken, int64_t most = INT32_MAX,
+                       bool comes_again = false);
   bool IsWaiting(int64_t frames);
   void KeepWhatWaits(const BYTE* data, int bytes);
   HRESULT DeliverWhatWaited();

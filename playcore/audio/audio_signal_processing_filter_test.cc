@@ -1,7 +1,6 @@
 #include "playcore/audio/audio_signal_processing_filter.h"
 
 #include <cstring>
-#include <filesystem>
 #include <numeric>
 
 #include "playcore/audio/testing/filter_test.h"
@@ -97,6 +96,8 @@ TEST_F(AudioSignalProcessingFilterTest, LosesNoSoundWithEffects) {
   ASSERT_EQ(Connect(WaveType(WAVE_FORMAT_PCM, 1, 10000, 16)), S_OK);
   Run();
   source_->pin()->DeliverNewSegment(0, 100'000'000, 1);
+  const std::string path = test::PathForMedia("recording.wav");
+  manager_->StartRecording(base::FilePath::FromUTF8(path).value(), 0, nullptr, kWaveFile, 1);
   const auto waiter = zenmo::Make<Waiter>();
   std::vector<int16_t> sent;
   for (IExternalDSPSet* effects : std::initializer_list<IExternalDSPSet*>{
@@ -114,19 +115,9 @@ TEST_F(AudioSignalProcessingFilterTest, LosesNoSoundWithEffects) {
     heard.insert(heard.end(), samples, samples + piece.data.size() / 2);
   }
   EXPECT_EQ(heard, sent);
-}
-
-TEST_F(AudioSignalProcessingFilterTest, RecordsNothingBehindTheEndWithEffects) {
-  ASSERT_EQ(Connect(WaveType(WAVE_FORMAT_PCM, 1, 10000, 16)), S_OK);
-  Run();
-  source_->pin()->DeliverNewSegment(0, 100'000'000, 1);
-  manager_->SetExternalDSP(zenmo::Make<Waiter>().get());
-  const std::string path = test::PathForMedia("recording.wav");
-  manager_->StartRecording(base::FilePath::FromUTF8(path).value(), 0, nullptr, kWaveFile, 1);
-  Send(std::vector<int16_t>(250), 0);
-  source_->pin()->DeliverEndOfStream();
   manager_->StopRecording(1);
-  EXPECT_EQ(std::filesystem::file_size(path), 44 + 2 * 250u);
+  const std::string pcm(reinterpret_cast<const char*>(sent.data()), 2 * sent.size());
+  EXPECT_TRUE(test::ReadFile(path).substr(44) == pcm);
 }
 
 // As a singer's recording does.
@@ -149,7 +140,9 @@ TEST_F(AudioSignalProcessingFilterTest, TellsATapWhenItsSoundIsHeardBehindEffect
   manager_->SetRecordSink(tap);
   manager_->SetExternalDSP(zenmo::Make<Waiter>().get());
   for (int i = 0; i < 3; ++i) Send(std::vector<int16_t>(250), 0);
-  EXPECT_EQ(tap->offsets, (std::vector<int64_t>{0, 250'000, 500'000}));
+  manager_->SetExternalDSP(nullptr);  // what has waited doesn't come again
+  Send(std::vector<int16_t>(250), 0);
+  EXPECT_EQ(tap->offsets, (std::vector<int64_t>{0, 250'000, 500'000, 750'000}));
 }
 
 TEST_F(AudioSignalProcessingFilterTest, WhatWaitsAtAJumpCountsBeforeIt) {
