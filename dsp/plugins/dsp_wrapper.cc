@@ -215,6 +215,7 @@ bool DSPWrapper::WorkOnIntegers(Link& link, Block& block) {
 }
 
 void DSPWrapper::WorkOnFloats(Link& link, Block& block) {
+  if (block.frames == 0) return;  // one before waits for more
   ToFloats(block);
   const int kept = Call(link, block, block.floats, block.frames);
   if (kept >= 0) block.frames = kept;

@@ -125,11 +125,11 @@ TEST_F(PluginChain, KeepsPlayingWhenAPluginFails) {
     const char* order;
   } cases[] = {
       {"integers end the chain", kDspInteger, [](void*, int) { return -1; }, 100, "a"},
-      {"floats are left out", kDspFloat, [](void*, int) { return -1; }, 100, "ab"},
-      {"thrown integers", kDspInteger, [](void*, int) -> int { throw 1; }, 100, "ab"},
-      {"thrown floats", kDspFloat, [](void*, int) -> int { throw 1; }, 100, "ab"},
-      {"integers say too much", kDspInteger, [](void*, int n) { return 2 * n; }, 100, "ab"},
-      {"floats say too much", kDspFloat, [](void*, int) { return 1 << 30; }, 100, "ab"},
+      {"floats are left out", kDspFloat, [](void*, int) { return -1; }, 100, "abc"},
+      {"thrown integers", kDspInteger, [](void*, int) -> int { throw 1; }, 100, "abc"},
+      {"thrown floats", kDspFloat, [](void*, int) -> int { throw 1; }, 100, "abc"},
+      {"integers say too much", kDspInteger, [](void*, int n) { return 2 * n; }, 100, "abc"},
+      {"floats say too much", kDspFloat, [](void*, int) { return 1 << 30; }, 100, "abc"},
       {"nothing is ready", kDspFloat, [](void*, int) { return 0; }, 0, "a"},
   };
   for (const auto& c : cases) {
@@ -139,6 +139,7 @@ TEST_F(PluginChain, KeepsPlayingWhenAPluginFails) {
     AddNamed('a', 0);
     Add(c.type, c.work);
     AddNamed('b', 0);
+    Add(kDspFloat, [&](void*, int frames) { return order_ += 'c', frames; });
     const std::vector<int16_t> output = Play(chain_, Ramp(200));
     EXPECT_EQ(output, Ramp(static_cast<int>(2 * c.frames)));
     EXPECT_EQ(order_, c.order);
