@@ -48,6 +48,10 @@ void VSTPluginHost::Open(VSTEffect& effect) {
     ReadParameters(effect, parameters);
     parameters_ = std::move(parameters);
   } else {
+    // Many effects keep the parameters in the program.
+    if (current_program_ > 0 && current_program_ < effect.record()->numPrograms) {
+      SelectProgram(effect, current_program_);
+    }
     WriteParameters(effect);
   }
 }
@@ -66,6 +70,13 @@ bool VSTPluginHost::unLoad() {
 void VSTPluginHost::ReadParameters(VSTEffect& effect, std::vector<float>& values) {
   const int count = std::min<int>(values.size(), effect.record()->numParams);
   for (int i = 0; i < count; ++i) values[i] = effect.GetParameter(i);
+}
+
+void VSTPluginHost::SelectProgram(VSTEffect& effect, int index) {
+  effect.Request(kVstBeginSetProgram);
+  effect.Request(kVstSetProgram, 0, index);
+  effect.Request(kVstEndSetProgram);
+  effect.Request(kVstIdle);
 }
 
 void VSTPluginHost::WriteParameters(VSTEffect& effect) {
@@ -239,13 +250,7 @@ bool VSTPluginHost::SetProgram(int index) {
   if (!effect_ || index < 0) return false;
   const int own_programs = std::max(effect_->record()->numPrograms, 0);
   if (index < own_programs) {
-    const bool answered = CallOutside([&] {
-      effect_->Request(kVstBeginSetProgram);
-      effect_->Request(kVstSetProgram, 0, index);
-      effect_->Request(kVstEndSetProgram);
-      effect_->Request(kVstIdle);
-    });
-    if (!answered) return false;
+    if (!CallOutside([&] { SelectProgram(*effect_, index); })) return false;
   } else {
     const size_t added = index - own_programs;
     if (added >= added_programs_.size()) return false;

@@ -73,6 +73,7 @@ class VSTPluginHost : public DSPPlugin {
 
   void Open(VSTEffect& effect);
   static void ReadParameters(VSTEffect& effect, std::vector<float>& values);
+  static void SelectProgram(VSTEffect& effect, int index);
   void WriteParameters(VSTEffect& effect);
 
   bool CanWork() const { return effect_ && effect_->Has(VstEffectRecord::kCanReplace); }

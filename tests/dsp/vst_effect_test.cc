@@ -129,6 +129,15 @@ TEST_F(VSTEffect, IsOpenedAnewForAMuchLowerRate) {
   }
 }
 
+TEST_F(VSTEffect, KeepsItsProgramsApartWhenItIsOpenedAnew) {
+  Create();
+  EXPECT_TRUE(plugin_->SetProgram(1));
+  EXPECT_EQ(Hear(kBlock, 1, 44'100)[0], 500);
+  EXPECT_EQ(Hear(kBlock, 1, 22'050)[0], 500);
+  EXPECT_TRUE(plugin_->SetProgram(0));
+  EXPECT_EQ(Hear(kBlock, 1, 22'050)[0], 1000);
+}
+
 TEST_F(VSTEffect, KeepsItsParametersWhileUnloaded) {
   Create();
   SetGain(0.25f);

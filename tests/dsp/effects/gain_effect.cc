@@ -14,8 +14,11 @@ constexpr int kParameters = 2;
 GainEffect state;
 
 struct Effect {
+  float& Parameter(int index) { return programs[program][index]; }
+
   VstEffectRecord record{};
-  float parameters[kParameters] = {1, 0.5f};
+  float programs[kPrograms][kParameters] = {{1, 0.5f}, {0.5f, 0.5f}, {0.25f, 0.5f}};
+  int program = 0;
   float second_gain = 1;
   bool is_running = false;
   int block_size = 0;
@@ -45,7 +48,7 @@ intptr_t Answer(VstEffectRecord* record, int32_t opcode, int32_t index, intptr_t
     case kVstSetBlockSize:
       if (!self->is_running) self->block_size = static_cast<int>(value);
       break;
-    case kVstSetProgram: self->parameters[0] = 1.0f / (1 << value); break;
+    case kVstSetProgram: self->program = static_cast<int>(value); break;
     case kVstGetChunk:
       *static_cast<float**>(pointer) = &self->second_gain;
       return sizeof(self->second_gain);
@@ -53,7 +56,7 @@ intptr_t Answer(VstEffectRecord* record, int32_t opcode, int32_t index, intptr_t
     case kVstProgramName: std::sprintf(static_cast<char*>(pointer), "Program %d", index); break;
     case kVstParameterName: Write(pointer, index == 0 ? "Gain" : "Spare"); break;
     case kVstParameterText:
-      std::sprintf(static_cast<char*>(pointer), "%.2f", self->parameters[index]);
+      std::sprintf(static_cast<char*>(pointer), "%.2f", self->Parameter(index));
       break;
     case kVstVendor: Write(pointer, state.vendor); break;
     case kVstEffectName:
@@ -71,7 +74,7 @@ void ProcessReplacing(VstEffectRecord* record, float** inputs, float** outputs, 
   Effect* self = Self(record);
   if (state.throws_at == GainEffect::kProcessing) throw frames;
   const bool fits = frames == self->block_size && std::has_single_bit(unsigned(frames));
-  const float gain = fits ? self->parameters[0] * self->second_gain : 0;
+  const float gain = fits ? self->Parameter(0) * self->second_gain : 0;
   for (int i = 0; i < frames; ++i) {
     float sum = 0;
     for (int c = 0; c < record->numInputs; ++c) sum += inputs[c][i];
@@ -93,10 +96,10 @@ ZENMO_EXPORT VstEffectRecord* VSTPluginMain(VstRequest* host) {
   record.magic = VstEffectRecord::kMagic;
   record.dispatcher = &Answer;
   record.setParameter = [](VstEffectRecord* record, int32_t index, float value) {
-    Self(record)->parameters[index] = value;
+    Self(record)->Parameter(index) = value;
   };
   record.getParameter = [](VstEffectRecord* record, int32_t index) {
-    return Self(record)->parameters[index];
+    return Self(record)->Parameter(index);
   };
   record.numPrograms = kPrograms;
   record.numParams = kParameters;

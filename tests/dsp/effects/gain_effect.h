@@ -7,8 +7,8 @@
 
 #include "dsp/include/vst_interface.h"
 
-// Parameter 0 is the gain, which three programs set to 1, 1/2 and 1/4; parameter
-// 1 does nothing. A second gain is no parameter: only the chunk holds it.
+// Parameter 0 is the gain, at first 1, 1/2 and 1/4 in its three programs, each of which keeps
+// its own; parameter 1 does nothing. A second gain is no parameter: only the chunk holds it.
 struct GainEffect {
   static constexpr int kProcessing = -2;
 
