@@ -109,7 +109,10 @@ bool NetworkImpl::SetProxy(const TProxy& proxy) {
   if (proxy == proxy_) return false;
   proxy_ = proxy;
   proxies_.Choose(proxy);
-  if (start_runner_) start_runner_->PostTask(FROM_HERE, [this] { ApplyProxySettings(); });
+  // The start thread may still wait for another proxy, and requests wait for this one's address.
+  if (start_runner_ && start_runner_->PostTask(FROM_HERE, [this] { ApplyProxySettings(); })) {
+    proxies_.LookUpAddress(&dns_);
+  }
   return proxy.type == kNoProxy || proxy.type == kHttpProxy || proxy.type == kSystemProxy;
 }
 

@@ -265,12 +265,7 @@ void CommandEngine::PreferOtherAddress(const CommandPackage& package) {
 
 void CommandEngine::LeaveSilentProxy(const std::string& host, uint32_t ip) {
   dns_->Forget(host, ip);
-  ProxyRoute& proxies = http_->proxies();
-  if (!proxies.LeaveAddress(host, ip)) return;
-  const auto go_on = [&proxies, host](uint32_t next) {
-    proxies.SetAddressOf(host, next == AsyncDns::kNoAddress ? 0 : next);
-  };
-  dns_->Resolve(host, go_on, true);
+  if (http_->proxies().LeaveAddress(host, ip)) http_->proxies().LookUpAddress(dns_);
 }
 
 // False for an answer, and for the failure of an earlier try, which says nothing of this address.

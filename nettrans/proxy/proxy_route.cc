@@ -1,5 +1,6 @@
 #include "nettrans/proxy/proxy_route.h"
 
+#include "nettrans/common/async_dns.h"
 #include "nettrans/proxy/system_proxy.h"
 
 namespace zenmo_network::detail {
@@ -37,6 +38,15 @@ bool ProxyRoute::OwnClientShouldWait() const {
   const std::optional<ProxySettings> proxy = ForHttp();
   std::lock_guard hold(mutex_);
   return proxy && proxy->address.ip == 0 && !looked_up_;
+}
+
+void ProxyRoute::LookUpAddress(AsyncDns* dns) {
+  const ProxySettings proxy = chosen();
+  if (proxy.host.empty() || proxy.address.ip != 0) return;
+  const auto set_address = [this, host = proxy.host](uint32_t ip) {
+    SetAddressOf(host, ip == AsyncDns::kNoAddress ? 0 : ip);
+  };
+  dns->Resolve(proxy.host, set_address, true);
 }
 
 void ProxyRoute::SetAddressOf(const std::string& host, uint32_t ip) {

@@ -11,6 +11,8 @@
 
 namespace zenmo_network::detail {
 
+class AsyncDns;
+
 // From any thread.
 class ProxyRoute {
  public:
@@ -25,6 +27,8 @@ class ProxyRoute {
   std::optional<ProxySettings> ForOwnClient() const;
   // Until a look-up of that address has ended. What can't wait goes directly.
   bool OwnClientShouldWait() const;
+  // Unless it is known. Doesn't wait for the answer. The route outlives `dns`.
+  void LookUpAddress(AsyncDns* dns);
   // What a look-up has found, or 0. After the first one, those that fail change nothing.
   void SetAddressOf(const std::string& host, uint32_t ip);
   // For one where nobody answers. True when it was in use: the next look-up is a first one again.

@@ -67,7 +67,8 @@ TEST(HostNames, LeadToTheNextSocks5ProxyWhenTheFirstIsSilent) {
   });
 }
 
-// Takes its time. The names of proxies have the address 127.0.0.3, all others none.
+// Takes its time, and never answers for "silent.test". The names of proxies have the address
+// 127.0.0.3, all others none.
 class SlowNameServer {
  public:
   SlowNameServer() {
@@ -81,6 +82,10 @@ class SlowNameServer {
     thread_.join();
   }
 
+  void WaitForSilence() {
+    WaitUntil([this] { return silent_.load(); });
+  }
+
  private:
   void Serve() {
     char packet[512];
@@ -88,8 +93,12 @@ class SlowNameServer {
     socklen_t size = sizeof(client);
     ssize_t length;
     while ((length = recvfrom(socket_.get(), packet, 400, 0, &client, &size)) > 0) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(500));
       std::string answer(packet, length);
+      if (answer.find("silent") != answer.npos) {
+        silent_ = true;
+        continue;
+      }
+      std::this_thread::sleep_for(std::chrono::milliseconds(500));
       if (answer.find("proxy") != answer.npos) {
         answer.replace(2, 10, "\x81\x80\0\x01\0\x01\0\0\0\0"s);
         answer += "\xC0\x0C\0\x01\0\x01\0\0\0\0\0\x04\x7F\0\0\x03"s;
@@ -101,6 +110,7 @@ class SlowNameServer {
   }
 
   const base::ScopedFD socket_{socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0)};
+  std::atomic<bool> silent_{false};
   std::thread thread_{[this] { Serve(); }};
 };
 
@@ -109,7 +119,7 @@ TEST(HostNames, OfAProxyHoldUpWhatWouldGoPastIt) {
   test::VirtualNetwork network;
   const auto visit = network.AddHost().Enter();
   const FileOverlay resolver("/etc/resolv.conf", "nameserver 127.0.0.1\n");
-  const SlowNameServer name_server;
+  SlowNameServer name_server;
   ScriptedServer proxy(HttpAnswer(200, "page"), "127.0.0.3");
   ScriptedServer server(HttpAnswer(200, "past the proxy"));
 
@@ -117,9 +127,9 @@ TEST(HostNames, OfAProxyHoldUpWhatWouldGoPastIt) {
   ServiceLists lists = OneService(kUrlService, {});
   lists[kUrlService].domainPlans["song.test"] = {{{"127.0.0.1", "song.test", 0, server.port(), 0}}};
   NetworkHost host("own_http", lists);
-  const auto get = [&] {
+  const auto get = [&](int32_t limit_ms = -1) {
     HttpCompleted completed;
-    host.network->NonblockingHttpGet("http://song.test/", {}, -1, completed.callback());
+    host.network->NonblockingHttpGet("http://song.test/", {}, limit_ms, completed.callback());
     return completed.Wait();
   };
   host.network->SetProxy({zenmo_network::kHttpProxy, L"proxy.test", proxy.port()});
@@ -130,6 +140,10 @@ TEST(HostNames, OfAProxyHoldUpWhatWouldGoPastIt) {
   host.WaitForFirstUpdate();  // then the lists are in force
   host.network->SetProxy({zenmo_network::kHttpProxy, L"unknown.test", proxy.port()});
   EXPECT_EQ(get().body, "past the proxy") << "that has no address";
+  host.network->SetProxy({zenmo_network::kHttpProxy, L"silent.test", proxy.port()});
+  name_server.WaitForSilence();
+  host.network->SetProxy({zenmo_network::kHttpProxy, L"third-proxy.test", proxy.port()});
+  EXPECT_EQ(get(3000), kPage) << "while another one is still looked up";
 }
 
 }  // namespace
