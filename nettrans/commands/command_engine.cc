@@ -29,6 +29,12 @@ bool HasReachedNobody(const CommandPackage& package) {
          !package.tickets.back()->connected;
 }
 
+// That its attempt by HTTP goes to. Nobody looks up an empty name.
+std::pair<std::string, uint32_t> NamedAddressOf(const CommandPackage& package) {
+  if (package.proxy) return {package.proxy->host, package.proxy->address.ip};
+  return {package.hostName, package.destServer.ip};
+}
+
 // Of a package that nobody waits for.
 void TellEnd(const CommandPackage& package, int32_t status, const uint8_t* data, int32_t length) {
   if (package.serialResultFn) {
@@ -173,7 +179,7 @@ bool CommandEngine::CheckTimeout(CommandPackage* package) {
     CORE_LOG(INFO) << "serialID=" << package->serial << " commandid(" << package->commandID
                    << ") timeout in(" << package->timeoutMs << ")ms";
     diagnostics_->unanswered().NoteUnansweredTarget(*package);
-    if (HasReachedNobody(*package)) PreferOtherAddress(*package);
+    if (HasSilentAddress(*package)) PreferOtherAddress(*package);
     if (package->attempt.state == CommandAttempt::kSent) FailAttempt(package);
     FinishPackage(package, NetworkError::kTimedOut);
     return true;
@@ -202,7 +208,7 @@ void CommandEngine::RunAttempt(CommandPackage* package) {
   const CommandAttempt& attempt = package->attempt;
   if (attempt.state == CommandAttempt::kResolving || attempt.state == CommandAttempt::kSent) {
     if (package->plan.IsAttemptExpired(attempt.timeoutMs)) {
-      ForgetSilentAddress(*package);
+      if (HasSilentAddress(*package)) ForgetSilentAddress(*package);
       FailAttempt(package);
     } else {
       if (attempt.state == CommandAttempt::kSent || !ResolveAttemptAddress(package)) return;
@@ -239,6 +245,13 @@ bool CommandEngine::ResolveAttemptAddress(CommandPackage* package) {
   if (looking_up) return false;
   package->responseCode = -2;
   return true;
+}
+
+// Whether a request that has waited in vain tells something of its address. Not when others have
+// got their replies from there meanwhile.
+bool CommandEngine::HasSilentAddress(const CommandPackage& package) const {
+  const auto [host, ip] = NamedAddressOf(package);
+  return HasReachedNobody(package) && !dns_->HasRepliedSince(host, ip, package.startTime);
 }
 
 // False unless nobody was there at the address that was found for the attempt's name.
@@ -407,6 +420,11 @@ CommandEngine::Pending::iterator CommandEngine::FindByStreamKey(uint64_t key) {
 void CommandEngine::TakeReplyFor(Pending::iterator entry, const RecvPackage& message) {
   CommandPackage* const package = entry->second.get();
   if (TryNextAddress(package, message)) return;
+  if (message.validPackage && package->IsCarriedBy(message.sessionID)) {
+    const auto [host, ip] = NamedAddressOf(*package);
+    dns_->PutFirst(host, ip);
+    if (package->proxy) http_->proxies().SetAddressOf(host, ip);
+  }
   if (!package->urlRequest) {
     // No command travels in a plain body; a failure notice counts as one.
     if (message.protocolVer == kPlainBody) return;

@@ -98,6 +98,7 @@ class CommandEngine {
   bool CheckTimeout(CommandPackage* package);
   void RunAttempt(CommandPackage* package);
   bool ResolveAttemptAddress(CommandPackage* package);
+  bool HasSilentAddress(const CommandPackage& package) const;
   bool ForgetSilentAddress(const CommandPackage& package);
   void PreferOtherAddress(const CommandPackage& package);
   void LeaveSilentProxy(const std::string& host, uint32_t ip);

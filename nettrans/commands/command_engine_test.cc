@@ -67,9 +67,11 @@ class CommandEngineTest : public testing::Test {
     return result->get_future();
   }
   // The same for the page of a host.
-  std::future<NetworkError> RequestUrl(uint64_t serial, const std::string& host, uint16_t port) {
+  std::future<NetworkError> RequestUrl(uint64_t serial, const std::string& host, uint16_t port,
+                                       int32_t timeout_ms = 0) {
     auto package = std::make_shared<CommandPackage>();
     package->serial = serial;
+    package->timeoutMs = timeout_ms;
     package->urlRequest.emplace().askedFor.url = "http://" + host + "/";
     package->plan.Append({0, kByHttp | kUrlRequest, 60'000, host, "", port});
     return SendWithCompletion(package);
@@ -211,6 +213,25 @@ TEST_F(CommandEngineTest, TurnsFromASlowAddressOnlyToAnother) {
     EXPECT_TRUE(dns_.Lookup(host, &ip));
     EXPECT_EQ(ip, zenmo::StringToSockAddr(next));
   }
+}
+
+TEST_F(CommandEngineTest, StaysAtAnAddressThatHasRepliedSinceAnotherRequestWasLost) {
+  const uint32_t in_use = zenmo::StringToSockAddr("127.0.0.2");
+  const BusyServer slow;
+  test::ScriptedServer server(
+      [&](const test::HttpRequest&, test::TcpConnection& client) {
+        dns_.PutLast("two.addresses", in_use);  // as an even earlier request does
+        client.Send(test::HttpAnswer(200, "page"));
+        return test::ScriptedServer::kClose;
+      },
+      "127.0.0.2");
+  ASSERT_TRUE(http_.Start({.main_port = 0, .policy_port = 0}));
+  std::future<NetworkError> lost = RequestUrl(1, "two.addresses", slow.port.number(), 2000);
+  EXPECT_EQ(RequestUrl(2, "two.addresses", server.port()).get(), NetworkError::kOk);
+  EXPECT_EQ(lost.get(), NetworkError::kTimedOut);
+  uint32_t ip = 0;
+  EXPECT_TRUE(dns_.Lookup("two.addresses", &ip));
+  EXPECT_EQ(ip, in_use);
 }
 
 TEST_F(CommandEngineTest, LeavesTheAddressOfASilentProxyForTheNextOne) {

@@ -41,6 +41,7 @@ struct AsyncDns::State {
   struct Answer {
     Addresses addresses;  // never empty
     base::TimeTicks arrived;
+    base::TimeTicks last_reply;  // from the first address
   };
 
   void Run(uint64_t id, const std::string& host);
@@ -130,6 +131,24 @@ void AsyncDns::PutLast(const std::string& host, uint32_t ip) {
   if (found == state_->cache.end()) return;
   std::ranges::stable_partition(found->second.addresses,
                                 [ip](uint32_t other) { return other != ip; });
+}
+
+void AsyncDns::PutFirst(const std::string& host, uint32_t ip) {
+  std::lock_guard hold(state_->mutex);
+  auto found = state_->cache.find(host);
+  if (found == state_->cache.end()) return;
+  Addresses& addresses = found->second.addresses;
+  const auto place = std::ranges::find(addresses, ip);
+  if (place == addresses.end()) return;
+  std::iter_swap(addresses.begin(), place);
+  found->second.last_reply = base::TimeTicks::Now();
+}
+
+bool AsyncDns::HasRepliedSince(const std::string& host, uint32_t ip, base::TimeTicks time) const {
+  std::lock_guard hold(state_->mutex);
+  auto found = state_->cache.find(host);
+  return found != state_->cache.end() && found->second.addresses.front() == ip &&
+         found->second.last_reply > time;
 }
 
 void AsyncDns::Prefetch(const std::string& host) {
