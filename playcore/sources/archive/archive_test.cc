@@ -83,6 +83,9 @@ TEST(Archive, LetsASheetStandInForItsAudio) {
        {{"A.cue", "FILE A.wav\nTRACK 1\nTITLE one\nFILE A.WAV\nTRACK 2\nTITLE two\n"},
         {"A.wav", "00005000"}},
        "0:one:5000=00005000 1:two:-1=00005000 "},
+      {"a name that was replaced",
+       {{"A.cue", "REM FILE A.ape\nFILE A.wav\nTRACK 1\nTITLE one\n"}, {"A.wav", "00005000"}},
+       "0:one:5000=00005000 "},
       {"texts and archives", {{"a.NFO", "1"}, {"a.info", "1"}, {"a.diz", "1"}, {"a.Rar", "1"}}, ""},
   };
   for (const auto& c : cases) {

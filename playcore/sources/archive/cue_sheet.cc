@@ -82,6 +82,7 @@ void CueSheet::ParseLines(std::vector<CueTrack>& tracks) {
   album_ = {};
   after_file_ = false;
   file_has_track_ = false;
+  first_file_.clear();
   names_several_files_ = false;
   tracks_.clear();
   for (std::wstring_view rest = text_; !rest.empty() && tracks_.size() <= kMostTracks;) {
@@ -99,7 +100,10 @@ void CueSheet::ParseLine(std::wstring_view line) {
       {L"TRACK", Keyword::kTrack},     {L"INDEX", Keyword::kIndex},
   };
   std::wstring_view token = TakeToken(line);
-  if (token == L"REM") token = TakeToken(line);
+  const bool is_remark = token == L"REM";
+  if (is_remark) token = TakeToken(line);
+  // A name that somebody has replaced and left as a remark is no other file.
+  if (token == L"FILE" && !is_remark) CountFile(base::ToLowerASCII(TextValue(line)));
   for (const auto& [name, keyword] : kKeywords) {
     if (token == name) HandleKeyword(keyword, line);
   }
@@ -112,7 +116,11 @@ void CueSheet::HandleKeyword(Keyword keyword, std::wstring_view rest) {
     case Keyword::kComment: break;
     case Keyword::kPerformer: current().performer = TextValue(rest); break;
     case Keyword::kTitle: current().title = TextValue(rest); break;
-    case Keyword::kFile: HandleFile(TextValue(rest)); break;
+    case Keyword::kFile:
+      after_file_ = true;
+      file_has_track_ = false;
+      (current().file.empty() ? current() : album_).file = TextValue(rest);
+      break;
     case Keyword::kTrack:
       tracks_.push_back(album_);
       current().number = TakeInteger(rest);
@@ -121,12 +129,9 @@ void CueSheet::HandleKeyword(Keyword keyword, std::wstring_view rest) {
   }
 }
 
-void CueSheet::HandleFile(const std::wstring& name) {
-  if (!after_file_) first_file_ = base::ToLowerASCII(name);
-  names_several_files_ |= base::ToLowerASCII(name) != first_file_;
-  after_file_ = true;
-  file_has_track_ = false;
-  (current().file.empty() ? current() : album_).file = name;
+void CueSheet::CountFile(const std::wstring& name) {
+  if (first_file_.empty()) first_file_ = name;
+  names_several_files_ |= name != first_file_;
 }
 
 void CueSheet::HandleIndex(std::wstring_view rest) {

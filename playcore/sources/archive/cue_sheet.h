@@ -50,7 +50,7 @@ class CueSheet {
 
   void ParseLine(std::wstring_view line);
   void HandleKeyword(Keyword keyword, std::wstring_view rest);
-  void HandleFile(const std::wstring& name);
+  void CountFile(const std::wstring& name);
   void HandleIndex(std::wstring_view rest);
   CueTrack& current() { return after_file_ && !tracks_.empty() ? tracks_.back() : album_; }
 
