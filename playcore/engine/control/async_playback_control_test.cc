@@ -370,6 +370,26 @@ TEST(AsyncPlaybackControl, MayGoWhileTheSoundOfADownloadFadesOut) {
   download->Release();
 }
 
+TEST(AsyncPlaybackControl, AsksAHostNothingWhileItOpensItsDownload) {
+  struct Download : test::HostDownload {
+    using HostDownload::HostDownload;
+    int64_t GetSize() override {
+      if (std::this_thread::get_id() == opening) ++questions;
+      return HostDownload::GetSize();
+    }
+    const std::thread::id opening = std::this_thread::get_id();
+    int questions = 0;
+  };
+  const auto download = zenmo::Make<Download>("no song", [] { return 7; });
+  Events events;
+  AsyncPlaybackControl control(&events);
+  OpenRequest request;
+  request.peer_stream = download.get();
+  control.Open(request);
+  events.TakeUpTo("stopped");
+  EXPECT_EQ(download->questions, 0);
+}
+
 TEST(AsyncPlaybackControl, SeeksWhenTheSongEndsBeforeItHasFadedOut) {
   Events events;
   AsyncPlaybackControl control(&events);

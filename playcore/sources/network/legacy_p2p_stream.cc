@@ -25,6 +25,7 @@ HRESULT LegacyP2PStream::WaitingRead(HostRead host_read, void* buffer, uint32_t 
   HRESULT result = S_FALSE;
   uint32_t done = 0;
   while (!aborted_.IsSignaled()) {
+    if (!first_size_) first_size_ = host_->GetSize();
     const auto wanted = static_cast<int32_t>(std::min<uint32_t>(length - done, INT32_MAX));
     const int32_t count = (host_.get()->*host_read)(static_cast<uint8_t*>(buffer) + done, wanted);
     if (count > 0) done += std::min(count, wanted);

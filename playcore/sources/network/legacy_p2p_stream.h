@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <mutex>
+#include <optional>
 
 #include "common/unknown.h"
 #include "platform/base/waitable_event.h"
@@ -17,8 +18,8 @@ namespace playcore {
 class LegacyP2PStream
     : public zenmo::Implements<ISourceStream, ISourceStreamBuffering, IRevocableStream> {
  public:
-  LegacyP2PStream(ILegacyP2PStream* host, IUnknown* outer)
-      : ImplementsOn(outer), host_(host), first_size_(host->GetSize()) {}
+  // Asks the host nothing: it may hold a lock of its own while it opens its download.
+  LegacyP2PStream(ILegacyP2PStream* host, IUnknown* outer) : ImplementsOn(outer), host_(host) {}
 
   // ISourceStream
   HRESULT Abort() override;
@@ -57,9 +58,9 @@ class LegacyP2PStream
   HRESULT Ask(T* answer, Question question);
 
   const scoped_refptr<ILegacyP2PStream> host_;
-  const int64_t first_size_;
-  std::mutex reading_;                // while the host's position moves
-  std::atomic<int64_t> consumed_{0};  // since the last seek
+  std::mutex reading_;                 // while the host's position moves
+  std::optional<int64_t> first_size_;  // at the first read
+  std::atomic<int64_t> consumed_{0};   // since the last seek
   std::atomic<bool> request_on_seek_{true};
   std::atomic<bool> last_read_failed_{false};
 

@@ -83,11 +83,12 @@ TEST_F(PeerStream, WaitsAtTheEndOfASizeThatGrows) {
     const auto host = zenmo::Make<Growing>(
         "0123456789", [&] { return listener->calls > 0 ? 10 : arrived_.load(); });
     const auto stream = zenmo::Make<LegacyP2PStream>(host.get(), nullptr);
+    char bytes[6];
+    uint32_t count = 0;
+    stream->Read(bytes, 1, &count);
     stream->SetListener(listener.get());
     arrived_ = 3;
     stream->Seek(from);
-    char bytes[6];
-    uint32_t count = 0;
     EXPECT_EQ(stream->Read(bytes, 6, &count), S_OK);
   }
 }
