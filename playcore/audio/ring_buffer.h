@@ -1,6 +1,7 @@
 // A ring of bytes with a fixed capacity. Its owner guards it.
 #pragma once
 
+#include <algorithm>
 #include <memory>
 
 namespace zenmo {
@@ -13,6 +14,9 @@ class RingBuffer {
   // Both take as much as fits or is there, and answer how much that was.
   int Write(const void* source, int size);
   int Read(void* target, int size);
+
+  // Without what was written last.
+  void ShortenTo(int size) { used_ = std::min(used_, size); }
 
   int Used() const { return used_; }
   int Free() const { return capacity_ - used_; }

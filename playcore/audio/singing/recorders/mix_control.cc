@@ -79,6 +79,12 @@ int MixControl::Receive(const void* pcm, int frames, int bytes_per_sample, int c
   return frames;
 }
 
+void MixControl::Flush() {
+  const std::optional<SongTime> song = song_time();
+  if (!song) return;
+  thread_.Post("MixControl::Flush", [this, place = song->place] { DropMusicBehind(place); });
+}
+
 void MixControl::NewStream(int64_t segment_start) {
   thread_.Post("MixControl::NewStream", [this, segment_start] { StartSegment(segment_start); });
 }
@@ -123,7 +129,7 @@ void MixControl::SkipTo(int64_t frame) {
     }
   }
   next_frame_ = frame;
-  awaits_music_ = music_.Used() == 0;
+  if (music_.Used() == 0) awaits_music_ = true;
 }
 
 void MixControl::DropMusic(int bytes) {
@@ -135,11 +141,19 @@ void MixControl::DropMusic(int bytes) {
   }
 }
 
+void MixControl::DropMusicBehind(int64_t place) {
+  if (!next_frame_) return;
+  const int64_t heard = std::clamp<int64_t>(FrameAt(place) - *next_frame_, 0, FramesOf(music_));
+  music_.ShortenTo(static_cast<int>(heard) * StereoBlock::kFrameBytes);
+  music_resampler_.Reset();
+  awaits_music_ = true;
+}
+
 void MixControl::AddMusic(const StereoBlock& block, int64_t place, int64_t lead) {
   const auto drop_oldest = [this](int bytes) { DropMusic(bytes); };
   if (std::exchange(awaits_music_, false)) {
     if (!next_frame_) next_frame_ = FrameAt(place - lead);
-    const int64_t frames = FrameAt(place) - *next_frame_;
+    const int64_t frames = FrameAt(place) - *next_frame_ - FramesOf(music_);
     if (frames > 0 && frames <= kBufferBytes / StereoBlock::kFrameBytes) {
       Append(Silence(frames), &music_, drop_oldest);
     }

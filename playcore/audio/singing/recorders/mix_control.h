@@ -31,7 +31,7 @@ class MixControl final : public IMixControl {
   int Receive(const void* pcm, int frames, int bytes_per_sample, int channels, int sample_rate,
               int64_t offset) override;
   void SetMusicVolume(int percent) override { music_volume_ = percent; }
-  void Flush() override {}
+  void Flush() override;
   void NewStream(int64_t segment_start) override;
   void Stop() override;
 
@@ -55,6 +55,8 @@ class MixControl final : public IMixControl {
   void SkipTo(int64_t frame);
   void AddMusic(const StereoBlock& block, int64_t place, int64_t lead);
   void DropMusic(int bytes);
+  // All behind this place of the song: it won't be heard, since the track has changed.
+  void DropMusicBehind(int64_t place);
   void StartSegment(int64_t start);
   void Finish();
   // As much as there is of both.

@@ -165,6 +165,26 @@ TEST_F(Recorders, RealTimeKeepsTheSongWholeAndStaysInStepThroughPauses) {
   EXPECT_GT(LevelFrom(take, 44100, 4.05, 2000), -15);
 }
 
+// The player throws away what it has of the old track, and the other one goes on a little later.
+TEST_F(Recorders, RealTimeStaysInStepWhenTheTrackChanges) {
+  song_ = {.place = 10 * kSecond, .runs = true, .run = 1};
+  Create<MixControl>();
+  recorder_->NewStream(10 * kSecond);
+  Play(2, 44100, 440);
+  Sing(1, 44100);
+  recorder_->Flush();
+  Play(1, 44100, 700, kSecond / 4);
+  Play(1, 44100, 2000, 5 * kSecond / 4);
+  Sing(2, 44100);
+  const Samples take = StopAndDecode();
+  EXPECT_GT(LevelFrom(take, 44100, 0.75, 440), -20);
+  EXPECT_LT(LevelFrom(take, 44100, 1.03, 440), -40);
+  EXPECT_LT(LevelFrom(take, 44100, 1.03, 700), -40);
+  EXPECT_GT(LevelFrom(take, 44100, 1.3, 700), -20);
+  EXPECT_LT(LevelFrom(take, 44100, 2.03, 2000), -40);
+  EXPECT_GT(LevelFrom(take, 44100, 2.3, 2000), -20);
+}
+
 // As with a mono song, of which no music comes. The voice may be a little ahead of the song.
 TEST_F(Recorders, RealTimeGoesOnWithTheVoiceAloneAfterAPause) {
   song_ = {.place = 10 * kSecond, .runs = true, .run = 1};
