@@ -422,8 +422,7 @@ void CommandEngine::TakeReplyFor(Pending::iterator entry, const RecvPackage& mes
   if (TryNextAddress(package, message)) return;
   if (message.validPackage && package->IsCarriedBy(message.sessionID)) {
     const auto [host, ip] = NamedAddressOf(*package);
-    dns_->PutFirst(host, ip);
-    if (package->proxy) http_->proxies().SetAddressOf(host, ip);
+    if (dns_->PutFirst(host, ip) && package->proxy) http_->proxies().SetAddressOf(host, ip);
   }
   if (!package->urlRequest) {
     // No command travels in a plain body; a failure notice counts as one.

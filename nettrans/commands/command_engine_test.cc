@@ -250,6 +250,25 @@ TEST_F(CommandEngineTest, LeavesTheAddressOfASilentProxyForTheNextOne) {
   EXPECT_EQ(RequestUrl(3, "name", 80).get(), NetworkError::kOk);
 }
 
+TEST_F(CommandEngineTest, FollowsAProxyThatHasMovedWhileItsFormerAddressStillReplies) {
+  const uint32_t next = zenmo::StringToSockAddr("127.0.0.2");
+  test::ScriptedServer former(
+      [&](const test::HttpRequest&, test::TcpConnection& client) {
+        proxies_.SetAddressOf("one.addresses", next);
+        client.Send(test::HttpAnswer(200, "page"));
+        return test::ScriptedServer::kClose;
+      },
+      "127.0.0.3");
+  uint32_t ip = 0;
+  dns_.Prefetch("one.addresses");
+  while (!dns_.Lookup("one.addresses", &ip)) std::this_thread::yield();
+  proxies_.Choose({kHttpProxy, L"one.addresses", former.port()});
+  proxies_.SetAddressOf("one.addresses", zenmo::StringToSockAddr("127.0.0.3"));
+  ASSERT_TRUE(http_.Start({.main_port = 0, .policy_port = 0}));
+  EXPECT_EQ(RequestUrl(1, "name", 80).get(), NetworkError::kOk);
+  EXPECT_EQ(proxies_.chosen().address.ip, next);
+}
+
 TEST_F(CommandEngineTest, GoesDirectlyWhenTheProxyHasNoAddress) {
   test::ScriptedServer server(test::HttpAnswer(200, "page"), "127.0.0.3");
   const test::ReservedPort nobody;

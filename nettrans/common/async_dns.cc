@@ -133,15 +133,16 @@ void AsyncDns::PutLast(const std::string& host, uint32_t ip) {
                                 [ip](uint32_t other) { return other != ip; });
 }
 
-void AsyncDns::PutFirst(const std::string& host, uint32_t ip) {
+bool AsyncDns::PutFirst(const std::string& host, uint32_t ip) {
   std::lock_guard hold(state_->mutex);
   auto found = state_->cache.find(host);
-  if (found == state_->cache.end()) return;
+  if (found == state_->cache.end()) return false;
   Addresses& addresses = found->second.addresses;
   const auto place = std::ranges::find(addresses, ip);
-  if (place == addresses.end()) return;
+  if (place == addresses.end()) return false;
   std::iter_swap(addresses.begin(), place);
   found->second.last_reply = base::TimeTicks::Now();
+  return true;
 }
 
 bool AsyncDns::HasRepliedSince(const std::string& host, uint32_t ip, base::TimeTicks time) const {

@@ -41,8 +41,8 @@ class AsyncDns {
   void Forget(const std::string& host, uint32_t ip);
   // For one that may only be slow: it stays, behind the name's others.
   void PutLast(const std::string& host, uint32_t ip);
-  // For one that has replied: it is in use from now on.
-  void PutFirst(const std::string& host, uint32_t ip);
+  // For one that has replied: it is in use from now on. False when the name has it no more.
+  bool PutFirst(const std::string& host, uint32_t ip);
   // Of the address in use. False for the others.
   bool HasRepliedSince(const std::string& host, uint32_t ip, base::TimeTicks time) const;
 
