@@ -159,7 +159,8 @@ bool ASPManager::ProcessSample(int filter, IMediaSample* sample, int64_t wait, b
   const bool is_float = format.is_float && format.bits_per_sample == 32;
   if (is_float) zenmo::ConvertPcmSamples(data, bytes / 4, 32, true, data, 32, false);
   if (is_song && !comes_again) bytes = FeedRecordSink(data, bytes, size, start + wait);
-  bytes = ApplyEffects(filter, format, data, bytes, size);
+  IExternalDSPSet* const host_effects = has_effects && !comes_again ? dsp.set.get() : nullptr;
+  bytes = ApplyEffects(filter, format, host_effects, data, bytes, size);
   sample->SetActualDataLength(bytes);
   if (const auto buffer = spectrum_.buffer(); buffer && is_song && bytes > 0) {
     buffer->Write(data, bytes / format_.FrameSize(), format_.channels, format_.bits_per_sample,
@@ -180,11 +181,12 @@ int ASPManager::FeedRecordSink(void* data, int bytes, int size, int64_t sample_s
   return std::clamp(frames * format_.FrameSize(), 0, size);
 }
 
-int ASPManager::ApplyEffects(int filter, const Format& format, void* data, int bytes, int size) {
-  if (const auto dsp = external_dsp_.Get().set; dsp && HasSoundEffects(filter)) {
+int ASPManager::ApplyEffects(int filter, const Format& format, IExternalDSPSet* host_effects,
+                             void* data, int bytes, int size) {
+  if (host_effects) {
     int answered = bytes;
-    dsp->Process(data, bytes, data, &answered, format.sample_rate, format.channels,
-                 format.bits_per_sample, 0);
+    host_effects->Process(data, bytes, data, &answered, format.sample_rate, format.channels,
+                          format.bits_per_sample, 0);
     bytes = std::clamp(answered, 0, size);
   }
   const auto effects = effects_.Get();

@@ -88,7 +88,7 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
   //
   // False when the host's effects aren't with this filter, or others than before: what waited in
   // those is lost. If anything did, the sample stays as it is, and comes after that sound, which
-  // `comes_again` and passes all but the record sink.
+  // `comes_again` and passes only our own effects.
   bool ProcessSample(int filter, IMediaSample* sample, int64_t wait = 0, bool comes_again = false);
   // What comes next doesn't belong to what came before.
   void Flush(int filter);
@@ -124,7 +124,8 @@ class ASPManager : public base::RefCountedThreadSafe<ASPManager> {
   void FlushSoundEffects();
   // Both answer how many bytes the block has then, at most `size`.
   int FeedRecordSink(void* data, int bytes, int size, int64_t sample_start);
-  int ApplyEffects(int filter, const Format& format, void* data, int bytes, int size);
+  int ApplyEffects(int filter, const Format& format, IExternalDSPSet* host_effects, void* data,
+                   int bytes, int size);
 
   EffectList effects_;
   const scoped_refptr<VolumeAmplifier> amplifier_;

@@ -120,6 +120,37 @@ TEST_F(AudioSignalProcessingFilterTest, LosesNoSoundWithEffects) {
   EXPECT_TRUE(test::ReadFile(path).substr(44) == pcm);
 }
 
+// Its host chooses other effects with each block.
+struct Replaced : Waiter {
+  Replaced(ASPManager* manager, int* blocks) : manager(manager), blocks(blocks) {}
+  bool Process(void* input, int input_size, void* output, int* output_size, int rate, int channels,
+               int bits, int is_float) override {
+    if (++*blocks < 1000) manager->SetExternalDSP(zenmo::Make<Replaced>(manager, blocks).get());
+    return Waiter::Process(input, input_size, output, output_size, rate, channels, bits, is_float);
+  }
+  ASPManager* const manager;
+  int* const blocks;
+};
+
+TEST_F(AudioSignalProcessingFilterTest, PlaysOnWhileTheEffectsKeepChanging) {
+  ASSERT_EQ(Connect(WaveType(WAVE_FORMAT_PCM, 1, 10000, 16)), S_OK);
+  Run();
+  source_->pin()->DeliverNewSegment(0, 100'000'000, 1);
+  int blocks = 0;
+  manager_->SetExternalDSP(zenmo::Make<Replaced>(manager_.get(), &blocks).get());
+  std::vector<int16_t> sent(1000);
+  std::iota(sent.begin(), sent.end(), 1);
+  Send(sent, 0);
+  source_->pin()->DeliverEndOfStream();
+  EXPECT_LT(blocks, 20);
+  std::vector<int16_t> heard;
+  for (const Piece& piece : pieces()) {
+    const auto* samples = reinterpret_cast<const int16_t*>(piece.data.data());
+    heard.insert(heard.end(), samples, samples + piece.data.size() / 2);
+  }
+  EXPECT_EQ(heard, sent);
+}
+
 // As a singer's recording does.
 struct Tap : BranchCallback {
   int Receive(const void*, int frames, int, int, int, int64_t offset) override {
