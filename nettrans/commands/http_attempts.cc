@@ -65,7 +65,7 @@ bool HttpAttempts::FollowRedirect(CommandPackage* package, const RecvPackage& an
   if (redirect == UrlRequest::kToOtherServer) {
     attempt.host = attempt.headerHost = ParseHttpUrl(package->urlRequest->content.url).host();
     attempt.port = package->urlRequest->content.port;
-    package->destServer = {0, attempt.port};
+    package->destServer = {zenmo::StringToSockAddr(attempt.host), attempt.port};
     package->hostName.clear();
   }
   attempt.state = CommandAttempt::kResolving;
