@@ -10,9 +10,6 @@
 namespace codecs {
 namespace {
 
-// A time that is further ahead is wrong, or the times of the file have jumped.
-constexpr REFERENCE_TIME kLongestGap = 60 * kUnitsPerSecond;
-
 // Packets say how many PCM frames to leave out at both ends.
 void SetTrim(AVPacket* packet, LONGLONG first, LONGLONG last) {
   constexpr int kSize = 10;
