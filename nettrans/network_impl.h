@@ -17,7 +17,6 @@
 #include "nettrans/commands/serial_source.h"
 #include "nettrans/commands/url_requester.h"
 #include "nettrans/common/async_dns.h"
-#include "nettrans/common/tick_timeout.h"
 #include "nettrans/diagnostics/diagnostics.h"
 #include "nettrans/http/http_stacks.h"
 #include "nettrans/include/network.h"
@@ -144,7 +143,7 @@ class NetworkImpl {
   UrlRequester url_requester_{&engine_, &planner_, &servers_, &serials_, &diagnostics_.calls()};
   Neighbourhood neighbourhood_;
   base::Timer upkeep_timer_;  // these two are the start thread's
-  TickTimeout proxy_pause_;
+  base::TimeTicks proxy_tried_;
   base::Thread start_thread_{"NetworkStart"};
 };
 

@@ -146,5 +146,27 @@ TEST(HostNames, OfAProxyHoldUpWhatWouldGoPastIt) {
   EXPECT_EQ(get(3000), kPage) << "while another one is still looked up";
 }
 
+TEST(HostNames, LeadToAProxyAgainSoonAfterABreakOfTheNetwork) {
+  SKIP_WITHOUT_NAMESPACES();
+  test::VirtualNetwork network;
+  const test::VirtualHost& machine = network.AddHost();
+  const auto visit = machine.Enter();
+  const FileOverlay resolver("/etc/resolv.conf", "nameserver 127.0.0.1\n");
+  SlowNameServer name_server;
+  ScriptedServer proxy(HttpAnswer(200, "page"), "127.0.0.3");
+  HttpHost host({}, {zenmo_network::kHttpProxy, L"proxy.test", proxy.port()});
+  const auto passes_proxy = [&] { return Get(host, "own client", "http://song.test/") == kPage; };
+  EXPECT_TRUE(passes_proxy());
+
+  machine.AddRules(
+      "table ip outage { chain out { type filter hook output priority 0; udp dport 53 reject; "
+      "ip daddr 127.0.0.3 reject; }; }");
+  EXPECT_FALSE(passes_proxy());
+  machine.Run("nft delete table ip outage");
+  const base::TimeTicks back = base::TimeTicks::Now();
+  WaitUntil(passes_proxy);
+  EXPECT_LT((base::TimeTicks::Now() - back).InSeconds(), 6);
+}
+
 }  // namespace
 }  // namespace nettrans_testing
