@@ -5,7 +5,10 @@
 #include <optional>
 #include <thread>
 
+#include "peerhost/include/channel_win.h"
+#include "peerhost/include/service_names.h"
 #include "tests/support/mutex_holder.h"
+#include "tests/support/waiting.h"
 
 namespace {
 
@@ -67,6 +70,36 @@ TEST(SingleInstanceGuard, DecidesByThreeMutexes) {
       EXPECT_EQ(transfer->IsRunning(), c.other_survives);
     }
   }
+}
+
+TEST(SingleInstanceGuard, GivesWayToAServiceThatHasFollowedTheOneItWaitsFor) {
+  constexpr base::TimeDelta kHello = base::TimeDelta::FromSeconds(10);
+  const test::MutexHolder main_form(kMainForm);
+  test::MutexHolder first(kTransfer);
+  const pid_t waiting = fork();
+  if (waiting == 0) {
+    prctl(PR_SET_PDEATHSIG, SIGKILL);
+    const base::TimeDelta second = base::TimeDelta::FromSeconds(1);
+    _exit(SingleInstanceGuard(kTransfer, kMainForm, kDestroy, {second, kHello, second}).Acquire());
+  }
+  std::this_thread::sleep_for(std::chrono::milliseconds(500));
+  // It mustn't be the one that follows.
+  kill(waiting, SIGSTOP);
+  waitpid(waiting, nullptr, WUNTRACED);
+  first.LetGo();
+  NamedMutex next(kTransfer);
+  next.Wait(kHello);
+  NamedPipeServer hosts(IPC::ChannelWin::PipeName(transfer::ListenChannelName(getpid())));
+  kill(waiting, SIGCONT);
+
+  const base::TimeTicks start = base::TimeTicks::Now();
+  base::ScopedFD host;
+  test::WaitUntil([&] { return (host = hosts.Accept()).is_valid(); });
+  EXPECT_EQ(write(host.get(), "hello", 5), 5);
+  int status = -1;
+  waitpid(waiting, &status, 0);
+  EXPECT_EQ(status, 0) << "gives up";
+  EXPECT_LT(base::TimeTicks::Now() - start, kHello);
 }
 
 TEST(SingleInstanceGuard, KeepsTheTransferMutexUntilItGoes) {
