@@ -48,7 +48,8 @@ class AudioSignalProcessingFilter : public base_classes_port::TransformFilter {
   // of it only `most` frames are heard.
   HRESULT DeliverPiece(const BYTE* data, int bytes, int* taken, int64_t most = INT32_MAX,
                        bool comes_again = false);
-  bool IsWaiting(int64_t frames);
+  // How many frames effects still give back.
+  int64_t Waiting();
   void KeepWhatWaits(const BYTE* data, int bytes);
   HRESULT DeliverWhatWaited();
   // Stamps it, too.
