@@ -41,7 +41,7 @@ struct AsyncDns::State {
   struct Answer {
     Addresses addresses;  // never empty
     base::TimeTicks arrived;
-    base::TimeTicks last_reply;  // from the first address, since one was slow
+    base::TimeTicks last_reply;  // from the first address; cleared when one is slow
     Addresses forgotten;
   };
 
