@@ -11,6 +11,7 @@
 
 #include "dsp/engine/block_queue.h"
 #include "dsp/include/dsp_plugin.h"
+#include "dsp/plugins/unload_at_exit.h"
 #include "dsp/plugins/vst_editor_dialog.h"
 #include "dsp/plugins/vst_effect.h"
 #include "platform/base/lock.h"
@@ -72,6 +73,8 @@ class VSTPluginHost : public DSPPlugin {
   };
 
   void Open(VSTEffect& effect);
+  // An open editor still holds the effect.
+  void LetGo();
   static void ReadParameters(VSTEffect& effect, std::vector<float>& values);
   static void SelectProgram(VSTEffect& effect, int index);
   void WriteParameters(VSTEffect& effect);
@@ -99,6 +102,7 @@ class VSTPluginHost : public DSPPlugin {
   std::vector<float*> channels_;  // where they begin
 
   VSTEditorDialog editor_;
+  UnloadAtExit at_exit_{lock_, [this] { LetGo(); }};
 };
 
 }  // namespace dsp

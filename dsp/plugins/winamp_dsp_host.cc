@@ -42,6 +42,7 @@ bool WinampDSPHost::load() {
   });
   if (!answered || modules.empty()) return false;
   modules_ = std::move(modules);
+  at_exit_.OnLoaded();
   return true;
 }
 
@@ -84,6 +85,7 @@ int WinampDSPHost::process(void* data, int channels, int frames, int bits_per_sa
   if (!IsActive()) return frames;
   const int frame_size = bits_per_sample / 8 * channels;
   const size_t size = static_cast<size_t>(frames) * frame_size;
+  if (at_exit_.has_unloaded()) std::memset(data, bits_per_sample == 8 ? 0x80 : 0, size);
   // A module may make two frames of one.
   if (work_.size() < 2 * size) work_.resize(2 * size);
   std::memcpy(work_.data(), data, size);
@@ -93,6 +95,7 @@ int WinampDSPHost::process(void* data, int channels, int frames, int bits_per_sa
         module->ModifySamples(work_.data(), frames, bits_per_sample, channels, sample_rate);
     if (result < 0) return -1;
     frames = std::min(result, frames);
+    at_exit_.OnWorked();
   }
   std::memcpy(data, work_.data(), frames * frame_size);
   return frames;

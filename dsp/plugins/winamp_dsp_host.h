@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "dsp/include/dsp_plugin.h"
+#include "dsp/plugins/unload_at_exit.h"
 #include "dsp/plugins/winamp_dsp_module_wrapper.h"
 #include "platform/base/lock.h"
 
@@ -42,6 +43,7 @@ class WinampDSPHost : public DSPPlugin {
   std::wstring name_;
   std::vector<std::shared_ptr<WinampDSPModuleWrapper>> modules_;  // while loaded
   std::vector<uint8_t> work_;
+  UnloadAtExit at_exit_{lock_, [this] { modules_.clear(); }};
 };
 
 }  // namespace dsp

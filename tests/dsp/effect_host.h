@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <functional>
 #include <string>
 #include <vector>
@@ -31,6 +32,23 @@ inline std::vector<int16_t> Ramp(int samples) {
   std::vector<int16_t> ramp(samples);
   for (int i = 0; i < samples; ++i) ramp[i] = static_cast<int16_t>(i);
   return ramp;
+}
+
+// Expects that the process may end with an effect that `load` has put into the chain and nobody
+// lets go of, and that there is no sound without it then.
+inline void ExpectToEndWith(IExternalDSPSet* chain, const std::function<void()>& load) {
+  static IExternalDSPSet* player;
+  player = chain;
+  const auto end = [&] {
+    std::atexit([] {  // runs when the effect has gone
+      if (Play(player, Ramp(512)) != std::vector<int16_t>(512)) std::_Exit(1);
+    });
+    load();
+    Play(player, Ramp(512));
+    std::exit(0);
+  };
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_EXIT(end(), testing::ExitedWithCode(0), "");
 }
 
 // A plug-in of the host's own, active from the start.

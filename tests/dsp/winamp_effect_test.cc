@@ -76,6 +76,10 @@ TEST_F(WinampEffect, ComesAndGoesWhileSoundPlays) {
   EXPECT_EQ(effect_->running, 0);
 }
 
+TEST_F(WinampEffect, QuitsWhenTheProcessEnds) {
+  ExpectToEndWith(manager_.InitDspManager(), [this] { plugin_->Enable(true); });
+}
+
 TEST_F(WinampEffect, IsNamedWithoutItsMaker) {
   const struct {
     const char* description;

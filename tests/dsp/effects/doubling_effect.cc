@@ -1,5 +1,6 @@
 #include "tests/dsp/effects/doubling_effect.h"
 
+#include <cstdlib>
 #include <cstring>
 
 #include "platform/base/native_library.h"
@@ -8,7 +9,15 @@ namespace {
 
 DoublingEffect state;
 
+// It crashes when this goes before its modules have quit.
+struct StaticObject {
+  ~StaticObject() {
+    if (state.running > 0) std::abort();
+  }
+};
+
 int ModifySamples(WinampDSPModule*, void* samples, int frames, int bits, int channels, int) {
+  static StaticObject made_while_working;
   if (state.throws) throw frames;
   const int size = bits / 8 * channels;
   char* data = static_cast<char*>(samples);

@@ -1,0 +1,38 @@
+// Unloads an outside effect that is still loaded when the process ends. Most would crash then:
+// they delete themselves while the player sends them sound, or have threads that run on.
+#pragma once
+
+#include <functional>
+
+#include "platform/base/lock.h"
+
+namespace dsp {
+
+// The last member of the effect's host. All is called with the host's lock held.
+class UnloadAtExit {
+ public:
+  UnloadAtExit(base::Lock& lock, std::function<void()> unload);
+  UnloadAtExit(const UnloadAtExit&) = delete;
+  UnloadAtExit& operator=(const UnloadAtExit&) = delete;
+  ~UnloadAtExit();
+
+  // It has to be unloaded before its static objects go, and it makes them when it is loaded or
+  // works for the first time.
+  void OnLoaded();
+  void OnWorked();
+
+  // The player may go on for a while. There should be no sound then: without the effect it could
+  // be much louder.
+  bool has_unloaded() const { return has_unloaded_; }
+
+ private:
+  static void UnloadAll();
+
+  base::Lock& lock_;
+  const std::function<void()> unload_;
+  UnloadAtExit* next_;
+  bool has_worked_ = false;  // since it was loaded
+  bool has_unloaded_ = false;
+};
+
+}  // namespace dsp
