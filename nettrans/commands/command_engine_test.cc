@@ -247,7 +247,7 @@ TEST_F(CommandEngineTest, StaysAtAnAddressThatHasRepliedSinceAnotherRequestWasLo
   const BusyServer slow;
   test::ScriptedServer server(
       [&](const test::HttpRequest&, test::TcpConnection& client) {
-        dns_.PutLast("two.addresses", in_use);  // as an even earlier request does
+        dns_.PutLast("two.addresses", in_use, {});  // as an even earlier request does
         client.Send(test::HttpAnswer(200, "page"));
         return test::ScriptedServer::kClose;
       },

@@ -39,9 +39,9 @@ class AsyncDns {
   // For an address where nobody answers: the next one of the name, if there is one, takes its
   // place, and keeps it in later answers.
   void Forget(const std::string& host, uint32_t ip);
-  // For one that may only be slow: it stays, behind the name's others. When none replies until the
-  // next call, those forgotten are back.
-  void PutLast(const std::string& host, uint32_t ip);
+  // For one that may only be slow: it stays, behind the name's others. Those forgotten are back
+  // when its request was sent after an earlier silence, and none has replied since.
+  void PutLast(const std::string& host, uint32_t ip, base::TimeTicks sent);
   // For one that has replied: it is in use from now on. False when the name has it no more.
   bool PutFirst(const std::string& host, uint32_t ip);
   // Of the address in use. False for the others.
