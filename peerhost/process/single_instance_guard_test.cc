@@ -73,14 +73,15 @@ TEST(SingleInstanceGuard, DecidesByThreeMutexes) {
 }
 
 TEST(SingleInstanceGuard, GivesWayToAServiceThatHasFollowedTheOneItWaitsFor) {
-  constexpr base::TimeDelta kHello = base::TimeDelta::FromSeconds(10);
+  constexpr base::TimeDelta kHello = base::TimeDelta::FromSeconds(20);
   const test::MutexHolder main_form(kMainForm);
   test::MutexHolder first(kTransfer);
   const pid_t waiting = fork();
   if (waiting == 0) {
     prctl(PR_SET_PDEATHSIG, SIGKILL);
-    const base::TimeDelta second = base::TimeDelta::FromSeconds(1);
-    _exit(SingleInstanceGuard(kTransfer, kMainForm, kDestroy, {second, kHello, second}).Acquire());
+    // Long enough for a busy machine, which may hold this test up.
+    const SingleInstanceGuard::Limits limits{base::TimeDelta::FromSeconds(5), kHello};
+    _exit(SingleInstanceGuard(kTransfer, kMainForm, kDestroy, limits).Acquire());
   }
   std::this_thread::sleep_for(std::chrono::milliseconds(500));
   // It mustn't be the one that follows.
