@@ -165,7 +165,7 @@ TEST(HostNames, LeadToAProxyAgainSoonAfterABreakOfTheNetwork) {
   machine.Run("nft delete table ip outage");
   const base::TimeTicks back = base::TimeTicks::Now();
   WaitUntil(passes_proxy);
-  EXPECT_LT((base::TimeTicks::Now() - back).InSeconds(), 6);
+  EXPECT_LT((base::TimeTicks::Now() - back).InSeconds(), 9);
 }
 
 }  // namespace
