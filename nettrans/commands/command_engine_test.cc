@@ -261,6 +261,23 @@ TEST_F(CommandEngineTest, StaysAtAnAddressThatHasRepliedSinceAnotherRequestWasLo
   EXPECT_EQ(ip, in_use);
 }
 
+TEST_F(CommandEngineTest, CallsNoDeadAddressBackWhenRequestsAreLostTogether) {
+  const uint32_t in_use = zenmo::StringToSockAddr("127.0.0.2");
+  const BusyServer slow;
+  uint32_t ip = 0;
+  dns_.Prefetch("two.addresses");
+  while (!dns_.Lookup("two.addresses", &ip)) std::this_thread::yield();
+  dns_.Forget("two.addresses", zenmo::StringToSockAddr("127.0.0.3"));
+  dns_.PutFirst("two.addresses", in_use);
+  ASSERT_TRUE(http_.Start({.main_port = 0, .policy_port = 0}));
+  std::future<NetworkError> first = RequestUrl(1, "two.addresses", slow.port.number(), 2000);
+  std::future<NetworkError> second = RequestUrl(2, "two.addresses", slow.port.number(), 2000);
+  EXPECT_EQ(first.get(), NetworkError::kTimedOut);
+  EXPECT_EQ(second.get(), NetworkError::kTimedOut);
+  EXPECT_TRUE(dns_.Lookup("two.addresses", &ip));
+  EXPECT_EQ(ip, in_use);
+}
+
 TEST_F(CommandEngineTest, LeavesTheAddressOfASilentProxyForTheNextOne) {
   test::ScriptedServer proxy(test::HttpAnswer(200, "page"), "127.0.0.3");
   dns_.Prefetch("two.addresses");
