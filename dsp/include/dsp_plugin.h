@@ -39,7 +39,7 @@ class __attribute__((visibility("default"))) DSPPlugin {
   //
   // The first opens an outside effect library. Without `keep_loaded` it only
   // proves that the library is an effect, and the plug-in comes back unloaded.
-  // If it is still loaded when the process ends, it is unloaded first, and its sound goes silent.
+  // A plug-in that is still loaded when the process ends is unloaded first, and then gives silence.
   static bool CreatePlugin(const wchar_t* path, bool keep_loaded, DSPPlugin** plugin);
   // The second makes the built-in plug-in with the effects added up. The path is
   // that of the impulse response, a sound file, and else unused.

@@ -2,7 +2,6 @@
 
 #include <chrono>
 #include <cstdlib>
-#include <mutex>
 #include <thread>
 #include <utility>
 
@@ -10,10 +9,10 @@ namespace dsp {
 namespace {
 
 // None has a destructor: static objects of the program may hold effects to the very end.
-std::mutex mutex;
+base::Lock list_lock;
 UnloadAtExit* first = nullptr;
 
-// In milliseconds. Effects that hang don't keep the process any longer, all together.
+// The milliseconds that are left to wait for effects that hang at work, all together.
 int patience = 1000;
 
 bool AcquireSoon(base::Lock& lock) {
@@ -29,12 +28,12 @@ bool AcquireSoon(base::Lock& lock) {
 
 UnloadAtExit::UnloadAtExit(base::Lock& lock, std::function<void()> unload)
     : lock_(lock), unload_(std::move(unload)) {
-  std::lock_guard hold(mutex);
+  base::AutoLock hold(list_lock);
   next_ = std::exchange(first, this);
 }
 
 UnloadAtExit::~UnloadAtExit() {
-  std::lock_guard hold(mutex);
+  base::AutoLock hold(list_lock);
   UnloadAtExit** place = &first;
   while (*place != this) place = &(*place)->next_;
   *place = next_;
@@ -50,10 +49,11 @@ void UnloadAtExit::OnWorked() {
   if (!std::exchange(has_worked_, true)) std::atexit(&UnloadAll);
 }
 
+// It may be called again within: some effects end the process themselves.
 void UnloadAtExit::UnloadAll() {
-  std::lock_guard hold(mutex);
+  base::AutoLock hold(list_lock);
   for (UnloadAtExit* effect = first; effect; effect = effect->next_) {
-    if (!AcquireSoon(effect->lock_)) continue;
+    if (effect->process_ != getpid() || !AcquireSoon(effect->lock_)) continue;
     effect->unload_();
     effect->has_unloaded_ = true;
     effect->lock_.Release();

@@ -2,6 +2,8 @@
 // they delete themselves while the player sends them sound, or have threads that run on.
 #pragma once
 
+#include <unistd.h>
+
 #include <functional>
 
 #include "platform/base/lock.h"
@@ -30,6 +32,8 @@ class UnloadAtExit {
 
   base::Lock& lock_;
   const std::function<void()> unload_;
+  // A fork has no other threads: the effect would wait for its own, and we for who has the lock.
+  const pid_t process_ = getpid();
   UnloadAtExit* next_;
   bool has_worked_ = false;  // since it was loaded
   bool has_unloaded_ = false;

@@ -158,9 +158,7 @@ void VSTPluginHost::Reopen() {
     const intptr_t size = effect_->Request(kVstGetChunk, 0, 0, &chunk);
     if (chunk && size > 0) effect->Request(kVstSetChunk, 0, size, chunk);
   });
-  if (!opened) return;
-  effect_ = effect;
-  at_exit_.OnLoaded();
+  if (opened) effect_ = effect;
 }
 
 void VSTPluginHost::ProcessReplacing(float* block) {

@@ -73,7 +73,7 @@ class VSTPluginHost : public DSPPlugin {
   };
 
   void Open(VSTEffect& effect);
-  // An open editor still holds the effect.
+  // The effect stays open while the editor is.
   void LetGo();
   static void ReadParameters(VSTEffect& effect, std::vector<float>& values);
   static void SelectProgram(VSTEffect& effect, int index);
@@ -102,7 +102,10 @@ class VSTPluginHost : public DSPPlugin {
   std::vector<float*> channels_;  // where they begin
 
   VSTEditorDialog editor_;
-  UnloadAtExit at_exit_{lock_, [this] { LetGo(); }};
+  UnloadAtExit at_exit_{lock_, [this] {
+                          editor_.Close();
+                          LetGo();
+                        }};
 };
 
 }  // namespace dsp

@@ -1,6 +1,7 @@
 // An outside VST 2 effect, as a host loads it and the player hears it.
 #include <algorithm>
 #include <cmath>
+#include <csignal>
 #include <thread>
 
 #include "platform/shared/testing/x_server.h"
@@ -314,7 +315,18 @@ TEST_F(VSTEffect, ComesAndGoesWhileSoundPlays) {
 }
 
 TEST_F(VSTEffect, ClosesWhenTheProcessEnds) {
-  ExpectToEndWith(manager_.InitDspManager(), [this] { Create(); });
+  test::TestWindow window;
+  ExpectToEndWith(manager_.InitDspManager(), [&] {
+    Create();
+    EXPECT_TRUE(plugin_->Config(window.handle()));
+  });
+}
+
+// Its threads, for which it would wait, are only in the first process.
+TEST_F(VSTEffect, StaysOpenWhenAForkEnds) {
+  Create();
+  GTEST_FLAG_SET(death_test_style, "fast");
+  EXPECT_EXIT(std::exit(0), testing::KilledBySignal(SIGABRT), "");  // by the effect
 }
 
 TEST(CreatePlugin, TakesEffectLibrariesOnly) {
