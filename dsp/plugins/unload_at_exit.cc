@@ -40,14 +40,7 @@ UnloadAtExit::~UnloadAtExit() {
 }
 
 // What is registered last runs first.
-void UnloadAtExit::OnLoaded() {
-  has_worked_ = false;
-  std::atexit(&UnloadAll);
-}
-
-void UnloadAtExit::OnWorked() {
-  if (!std::exchange(has_worked_, true)) std::atexit(&UnloadAll);
-}
+void UnloadAtExit::OnStarted() { std::atexit(&UnloadAll); }
 
 // It may be called again within: some effects end the process themselves.
 void UnloadAtExit::UnloadAll() {

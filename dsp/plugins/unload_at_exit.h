@@ -18,10 +18,9 @@ class UnloadAtExit {
   UnloadAtExit& operator=(const UnloadAtExit&) = delete;
   ~UnloadAtExit();
 
-  // It has to be unloaded before its static objects go, and it makes them when it is loaded or
-  // works for the first time.
-  void OnLoaded();
-  void OnWorked();
+  // To be called whenever the effect has started: it has made its static objects by then, and must
+  // be unloaded before they go.
+  void OnStarted();
 
   // The player may go on for a while. There should be no sound then: without the effect it could
   // be much louder.
@@ -35,7 +34,6 @@ class UnloadAtExit {
   // A fork has no other threads: the effect would wait for its own, and we for who has the lock.
   const pid_t process_ = getpid();
   UnloadAtExit* next_;
-  bool has_worked_ = false;  // since it was loaded
   bool has_unloaded_ = false;
 };
 

@@ -27,7 +27,7 @@ bool VSTPluginHost::load() {
   std::shared_ptr<VSTEffect> effect = VSTEffect::Load(path_);
   if (!effect || !CallOutside([&] { Open(*effect); })) return false;
   effect_ = std::move(effect);
-  at_exit_.OnLoaded();
+  at_exit_.OnStarted();
   return true;
 }
 
@@ -132,7 +132,6 @@ void VSTPluginHost::WorkOn(float* block) {
   CallOutside([=, this] {
     if (sound_->sample_rate != sample_rate_) SetSampleRate(sound_->sample_rate);
     ProcessReplacing(block);
-    at_exit_.OnWorked();
   });
 }
 

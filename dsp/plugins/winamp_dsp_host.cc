@@ -42,7 +42,6 @@ bool WinampDSPHost::load() {
   });
   if (!answered || modules.empty()) return false;
   modules_ = std::move(modules);
-  at_exit_.OnLoaded();
   return true;
 }
 
@@ -64,7 +63,9 @@ bool WinampDSPHost::Enable(bool active) {
   }
   base::AutoLock hold(lock_);
   const auto module = FirstModule();
-  return module && module->Initialise() && DSPPlugin::Enable(true);
+  if (!module || !module->Initialise()) return false;
+  at_exit_.OnStarted();
+  return DSPPlugin::Enable(true);
 }
 
 // Not under the lock: sound goes on while the window is open.
@@ -95,7 +96,6 @@ int WinampDSPHost::process(void* data, int channels, int frames, int bits_per_sa
         module->ModifySamples(work_.data(), frames, bits_per_sample, channels, sample_rate);
     if (result < 0) return -1;
     frames = std::min(result, frames);
-    at_exit_.OnWorked();
   }
   std::memcpy(data, work_.data(), frames * frame_size);
   return frames;

@@ -17,7 +17,6 @@ struct StaticObject {
 };
 
 int ModifySamples(WinampDSPModule*, void* samples, int frames, int bits, int channels, int) {
-  static StaticObject made_while_working;
   if (state.throws) throw frames;
   const int size = bits / 8 * channels;
   char* data = static_cast<char*>(samples);
@@ -28,7 +27,11 @@ int ModifySamples(WinampDSPModule*, void* samples, int frames, int bits, int cha
 WinampDSPModule modules[2] = {
     {.description = "Twice",
      .Config = [](WinampDSPModule* module) { state.parent = module->parentWindow; },
-     .Init = [](WinampDSPModule*) { return state.running++; },
+     .Init =
+         [](WinampDSPModule*) {
+           static StaticObject object;
+           return state.running++;
+         },
      .ModifySamples = &ModifySamples,
      .Quit = [](WinampDSPModule*) { --state.running; }},
     {.description = "Never started"},

@@ -14,7 +14,7 @@ constexpr int kParameters = 2;
 
 GainEffect state;
 
-// As many effects do, it crashes when these go before it is closed.
+// As many effects do, it crashes when this goes before it is closed.
 struct StaticObject {
   ~StaticObject() {
     if (state.is_open) std::abort();
@@ -80,7 +80,6 @@ intptr_t Answer(VstEffectRecord* record, int32_t opcode, int32_t index, intptr_t
 // that it was told, a power of two: else there is silence.
 void ProcessReplacing(VstEffectRecord* record, float** inputs, float** outputs, int32_t frames) {
   Effect* self = Self(record);
-  static StaticObject made_while_working;
   if (state.throws_at == GainEffect::kProcessing) throw frames;
   const bool fits = frames == self->block_size && std::has_single_bit(unsigned(frames));
   const float gain = fits ? self->Parameter(0) * self->second_gain : 0;
@@ -96,7 +95,7 @@ void ProcessReplacing(VstEffectRecord* record, float** inputs, float** outputs, 
 ZENMO_EXPORT GainEffect* GetGainEffect() { return &state; }
 
 ZENMO_EXPORT VstEffectRecord* VSTPluginMain(VstRequest* host) {
-  static StaticObject made_while_loading;
+  static StaticObject object;
   static VstEffectRecord unmarked{};
   if (state.is_unmarked) return &unmarked;
   if (host(nullptr, kVstHostVersion, 0, 0, nullptr, 0) != 2400) return nullptr;
